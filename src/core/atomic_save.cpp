@@ -1,0 +1,141 @@
+// Saving a file so that no interruption, not even a lost battery, leaves half of it: the new content is written beside
+// the old file, brought to the disk and then moved over it in one step.
+
+#include <algorithm>
+#include <cerrno>
+
+#include <fcntl.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "core/files.h"
+#include "core/log.h"
+#include "core/paths.h"
+#include "core/string_convert.h"
+#include "stream/open_path.h"
+
+namespace {
+
+constexpr uint32_t kChunkSize = 4096;
+
+// The file under its temporary name; deleted unless it took the place of the target.
+class TemporaryFile {
+public:
+    explicit TemporaryFile(const String32& target) : _path(string32ToLocalEncoding(target) + ".tmp.XXXXXX")
+    {
+        _descriptor = mkostemp(_path.mutableData(), O_CLOEXEC);
+    }
+    ~TemporaryFile()
+    {
+        if (_descriptor >= 0)
+            ::close(_descriptor);
+        if (!_path.isEmpty())
+            unlink(_path.data());
+    }
+    TemporaryFile(const TemporaryFile&) = delete;
+    TemporaryFile& operator=(const TemporaryFile&) = delete;
+
+    bool isOpen() const { return _descriptor >= 0; }
+
+    // File systems without permissions refuse this, and nothing is lost.
+    void takePermissionsOf(const String8& target)
+    {
+        struct stat status;
+        if (stat(target.data(), &status) == 0)
+            (void)!fchmod(_descriptor, status.st_mode & 0777);
+    }
+
+    bool writeAll(const uint8_t* bytes, size_t count)
+    {
+        while (count > 0) {
+            const ssize_t written = ::write(_descriptor, bytes, count);
+            if (written < 0 && errno == EINTR)
+                continue;
+            if (written <= 0)
+                return false;
+            bytes += written;
+            count -= size_t(written);
+        }
+        return true;
+    }
+
+    bool copyFrom(LVStream& stream)
+    {
+        uint8_t chunk[kChunkSize];
+        for (uint32_t remaining = stream.GetLength(); remaining > 0;) {
+            const uint32_t wanted = std::min(remaining, kChunkSize);
+            uint32_t count = 0;
+            if (stream.ReadData(chunk, wanted, &count) != StreamOk || count == 0 || count > wanted)
+                return false;
+            if (!writeAll(chunk, count))
+                return false;
+            remaining -= count;
+        }
+        return true;
+    }
+
+    bool syncAndClose()
+    {
+        const bool isSynced = fsync(_descriptor) == 0;
+        const bool isClosed = ::close(_descriptor) == 0;
+        _descriptor = -1;
+        return isSynced && isClosed;
+    }
+
+    bool moveTo(const String8& target)
+    {
+        if (rename(_path.data(), target.data()) != 0)
+            return false;
+        _path.clear();
+        return true;
+    }
+
+private:
+    String8 _path;
+    int _descriptor;
+};
+
+// Brings the names in a directory to the disk; some file systems can't and say so.
+bool syncDirectory(const String8& directory)
+{
+    const int descriptor = open(directory.data(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0)
+        return false;
+    const bool isSynced = fsync(descriptor) == 0 || errno == EINVAL || errno == EOPNOTSUPP;
+    return close(descriptor) == 0 && isSynced;
+}
+
+bool saveBackup(const String32& path)
+{
+    const LVStreamRef oldContent = LVOpenPathStream(path, OpenRead);
+    return oldContent && LVSaveFileAtomically(path + U".bak", oldContent, false);
+}
+
+bool replaceFile(TemporaryFile& file, const String32& path, LVStream& stream, bool keepBackup)
+{
+    const String8 localPath = string32ToLocalEncoding(path);
+    file.takePermissionsOf(localPath);
+    return file.copyFrom(stream) && file.syncAndClose() &&
+           (!keepBackup || !LVIsExistingFile(path) || saveBackup(path)) && file.moveTo(localPath) &&
+           syncDirectory(string32ToLocalEncoding(LVPathDirectoryPart(path, true)));
+}
+
+} // namespace
+
+bool LVSaveFileAtomically(const String32& path, const LVStreamRef& stream, bool keepBackup)
+{
+    if (path.isEmpty() || !stream || stream->MoveTo(0) != 0)
+        return false;
+    const String32 directory = LVPathDirectoryPart(path, true);
+    if (!LVIsExistingDirectory(directory) && !LVCreateDirectory(directory))
+        return false;
+    TemporaryFile file(path);
+    if (!file.isOpen())
+        return false;
+    if (!replaceFile(file, path, *stream, keepBackup)) {
+        ZRLog::writeError("Cannot atomically save %s", string32ToUtf8(path).data());
+        return false;
+    }
+    return true;
+}

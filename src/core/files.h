@@ -1,0 +1,28 @@
+// Tests and changes of files and directories. Paths go to the file system as UTF-8; a path beginning with "@" names an
+// asset, not a file. Failures are told by the result, those of creating and saving also in the log.
+#pragma once
+
+#include "core/ref.h"
+#include "core/string_classes.h"
+
+class LVStream;
+
+bool LVIsExistingFile(const String32& path);
+bool LVIsExistingFileUtf8(const String8& path);
+bool LVIsExistingDirectory(const String32& path);
+bool LVIsExistingDirectoryUtf8(const String8& path);
+bool LVIsDirectoryEmpty(const String32& path); // false when it can't be read
+bool LVIsDirectoryEmptyUtf8(const String8& path);
+bool LVIsWritableDirectory(const String32& path); // tries it with a file that is deleted again
+
+bool LVUnlinkFile(const String32& path);
+bool LVUnlinkFileUtf8(const String8& path);
+bool LVRenameFile(const String32& from, const String32& to);
+bool LVRenameFileUtf8(const String8& from, const String8& to);
+
+// With the parents that are missing; true when the directory is there at the end.
+bool LVCreateDirectory(const String32& path);
+
+// Writes the whole stream to the path so that at every moment the file holds either its old or its new content,
+// whatever interrupts it. `keepBackup` first saves the old content, the same way, as path + ".bak".
+[[nodiscard]] bool LVSaveFileAtomically(const String32& path, const LVCountedRef<LVStream>& stream, bool keepBackup);

@@ -1,0 +1,3 @@
+#include "core/ref.h"
+
+constinit LVRefCell nullRefCell = {1, nullptr};

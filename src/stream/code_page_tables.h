@@ -1,0 +1,19 @@
+// The characters of the bytes 0x80 to 0xFF in each one-byte code page, for findCharsetTable() and getCodePageTable().
+#pragma once
+
+#include "core/basic_types.h"
+
+extern const Char32 kCp1250Table[128];
+extern const Char32 kCp1251Table[128];
+extern const Char32 kCp1252Table[128];
+extern const Char32 kCp1253Table[128];
+extern const Char32 kCp1254Table[128];
+extern const Char32 kCp1257Table[128];
+extern const Char32 kCp737Table[128];
+extern const Char32 kCp775Table[128];
+extern const Char32 kCp850Table[128];
+extern const Char32 kCp852Table[128];
+extern const Char32 kCp866Table[128];
+extern const Char32 kKoi8rTable[128];
+extern const Char32 kIso8859_2Table[128];
+extern const Char32 kIso8859_16Table[128];
