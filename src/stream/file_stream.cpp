@@ -9,6 +9,7 @@
 
 #include "core/log.h"
 #include "core/string_convert.h"
+#include "stream/seek_target.h"
 
 namespace {
 
@@ -98,14 +99,9 @@ StreamStatus LVFileStream::WriteData(const void* bytes, uint32_t count, uint32_t
 
 StreamStatus LVFileStream::Seek(int32_t offset, SeekOrigin origin, uint32_t* newPosition)
 {
-    int64_t target = -1;
-    if (origin == SeekFromStart)
-        target = offset;
-    else if (origin == SeekFromCurrent)
-        target = int64_t(_position) + offset;
-    else if (origin == SeekFromEnd)
-        target = int64_t(lseek(_descriptor, 0, SEEK_END)) + offset; // others may have written to the file
-
+    // Others may have written to the file.
+    const uint32_t size = origin == SeekFromEnd ? uint32_t(lseek(_descriptor, 0, SEEK_END)) : 0;
+    const int64_t target = seekTarget(offset, origin, _position, size);
     if (target < 0 || target > kMaxFileSize) {
         ZRLog::writeError("error setting file position to %d (%d)", int(offset), int(origin));
         return StreamFailed;

@@ -1,0 +1,211 @@
+// LVFreeTypeFace: a face of a font file at one pixel size. Every font of the reader is one.
+// It renders each glyph once and keeps all widths in plain arrays, makes bold and slanted styles from a regular face,
+// and hands characters that the face lacks to the next font of the fallback chain. FreeType's types appear by their
+// struct names, so that this header needs none of FreeType's.
+#pragma once
+
+#include <array>
+
+#include "graphics/fonts/font.h"
+#include "graphics/fonts/font_definition.h"
+#include "graphics/fonts/glyph_cache.h"
+#include "graphics/fonts/math_metrics.h"
+#include "graphics/fonts/width_pages.h"
+
+class LVFontManager;
+struct FT_Glyph_Metrics_;
+struct FT_LibraryRec_;
+
+// The whole pixel nearest to a measure of FreeType, which counts 1/64 pixels.
+constexpr int roundedPixels(long value64)
+{
+    return int((value64 + 32) >> 6);
+}
+
+class LVFreeTypeFace : public LVFont {
+public:
+    // -- freetype_face.cpp: loading, modes, fallback chain ------------------------------------------------------------
+
+    struct LoadOptions {
+        int faceIndex = 0;
+        int size = 0; // in pixels
+        GenericFontFamily family = GenericFontFamily::SansSerif;
+        bool monochrome = false;
+        bool slanted = false; // slant the face when it is upright
+        int weight = 0;       // below 1: what the face says
+    };
+
+    // The manager gives the hinting and antialias modes and the fallback fonts. Library, manager and glyph cache are
+    // not touched after unload().
+    LVFreeTypeFace(FT_LibraryRec_* library, LVFontManager& manager, GlobalGlyphCache& glyphCache);
+    ~LVFreeTypeFace() override;
+
+    // Once, right after construction. False leaves a font without a face, of no use.
+    [[nodiscard]] bool loadFace(const String8& fileName, const LoadOptions& options);
+    [[nodiscard]] bool loadFaceFromMemory(const FontBytesRef& bytes, const String8& name, const LoadOptions& options);
+    // Makes the glyphs heavier or lighter than the face's own weight.
+    void setSyntheticWeight(int weight);
+
+    int fontSize() const override { return _size; }
+    int fontHeight() const override { return _height; }
+    int fontBaseline() const override { return _baseline; }
+    int fontWeight() const override { return _syntheticWeight > 0 ? _syntheticWeight : _weight; }
+    int fontItalic() const override { return _italic; }
+    GenericFontFamily fontFamily() const override { return _family; }
+    String8 typefaceName() const override { return _faceName; }
+    void applyTypefaceName(const String8& name) override;
+
+    bool bitmapMode() const override { return _monochrome; }
+    void applyBitmapMode(bool monochrome) override;
+    int antialiasMode() const override { return _antialiasMode; }
+    void applyAntialiasMode(int mode) override;
+    int kerningMode() const override { return _kerningMode; }
+    void applyKerningMode(int mode) override;
+    bool kerningActive() const override;
+    int shapingMode() const override { return _shapingMode; }
+    void applyShapingMode(int mode) override;
+    int hintingMode() const override { return _hintingMode; }
+    void applyHintingMode(int mode) override;
+    int extraOption() const override { return _extraOption; }
+    void applyExtraOption(int features) override;
+
+    LVFont* getFallbackFont(uint32_t passMask) override;
+    uint32_t fallbackPassMask() const override { return _fallbackMask; }
+    void applyFallbackPassMask(uint32_t mask) override { _fallbackMask = mask; }
+    void attachFallbackFont(const FontRef& font) override;
+    LVFont* attachedFallbackFont() const override { return _fallback.get(); }
+
+    void clearCaches() override;
+    void unload() override;
+    bool hasNoFace() const override { return !_face; }
+    FT_FaceRec_* faceHandle() const override { return _face; }
+
+    // -- freetype_face_glyphs.cpp: finding and rendering glyphs -------------------------------------------------------
+
+    bool glyphMetrics(Char32 code, GlyphMetrics& metrics, Char32 defaultChar, uint32_t fallbackPassMask) override;
+    bool lookupGlyph(int kind, Char32 code, int& value, Char32 defaultChar, uint32_t fallbackPassMask) override;
+    const GlyphBitmap* renderGlyph(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask) override;
+
+    // -- freetype_face_metrics.cpp ------------------------------------------------------------------------------------
+
+    int fontMetricByIndex(int index, bool wholePixels) override;
+
+    // -- freetype_face_text.cpp: measuring and drawing text -----------------------------------------------------------
+
+    int measureChars(const Char32* text, int length, uint16_t* ends, uint8_t* flags, int maxWidth, Char32 defaultChar,
+                     const TextMeasuring& options) override;
+    int drawText(LVDrawBuf& buffer, int x, int y, const Char32* text, int length, Char32 defaultChar,
+                 const TextDrawing& options) override;
+    int charWidth(Char32 code, Char32 defaultChar) override;
+    int leftBearing(Char32 code, bool negativeOnly, bool italicOnly) override;
+    int rightBearing(Char32 code, bool negativeOnly, bool italicOnly) override;
+    int hyphenWidth() override;
+
+private:
+    // -- freetype_face.cpp --------------------------------------------------------------------------------------------
+
+    // All of loading that follows the opening of _face; on failure the face is closed.
+    bool setUpFace(const LoadOptions& options);
+    // The pixel size, or the nearest one that a face of fixed sizes has; sets _scaleNum and _scaleDen.
+    bool chooseSize(int size);
+
+    // -- freetype_face_glyphs.cpp -------------------------------------------------------------------------------------
+
+    // The face's glyph for a character; 0: it has none.
+    uint32_t ownGlyphIndex(Char32 code)
+    {
+        const uint16_t known = _glyphIndexes.find(code);
+        return known != WidthPages::kUnknown ? known : lookUpGlyphIndex(code);
+    }
+    uint32_t lookUpGlyphIndex(Char32 code); // asks FreeType and keeps its answer
+    // When the face has none, and a default character is given: the glyph of a character that looks alike, else that of
+    // the default character.
+    uint32_t glyphIndexFor(Char32 code, Char32 defaultChar);
+
+    struct GlyphChoice {
+        uint32_t glyph;   // of this face; 0: nothing to draw
+        LVFont* fallback; // to be asked instead, unless null
+    };
+    GlyphChoice chooseGlyph(Char32 code, Char32 defaultChar, uint32_t passMask);
+
+    enum class GlyphForm {
+        Outline,     // for its metrics
+        Bitmap,      // rendered in the font's modes
+        FittedBitmap // rendered without colours and sub-pixels
+    };
+    // Loads a glyph into the face's slot, hinted, emboldened and slanted as this font wants it; false when it can't be.
+    bool loadGlyph(uint32_t glyphIndex, GlyphForm form);
+    void synthesizeStyle(); // of the outline in the slot
+    bool loadGlyphMetrics(uint32_t glyphIndex, GlyphMetrics& metrics);
+    GlyphPixels loadedBitmap() const;                 // in the slot: good until the next glyph is loaded
+    GlyphBitmap* copyLoadedBitmap(Char32 code) const; // null when it is too large or memory is refused
+
+    // -- freetype_face_metrics.cpp ------------------------------------------------------------------------------------
+
+    int layoutMetric(MathMetric metric); // in 1/64 pixel, computed once
+    int computeLayoutMetric(MathMetric metric);
+    // As the face itself has it, not in the modes and the style of this font; null when it has no such glyph.
+    const FT_Glyph_Metrics_* plainGlyphMetrics(Char32 code);
+
+    // -- freetype_face_text.cpp ---------------------------------------------------------------------------------------
+
+    // The advance from _advances; asks glyphMetrics once and keeps its answer. False when there is no glyph.
+    bool advanceOf(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance);
+    // In whole pixels, from _kerning after the first time; 0 when either glyph is 0.
+    int kerningBetween(uint32_t leftGlyph, uint32_t rightGlyph);
+    // What is added to each advance: letter spacing, and the weight put on the glyph.
+    int extraAdvance(int letterSpacing) const;
+    void drawGlyphFitted(LVDrawBuf& buffer, uint32_t glyphIndex, int x, int y, int width, int height,
+                         const Color32* color);
+
+    // -- the face -----------------------------------------------------------------------------------------------------
+
+    FT_LibraryRec_* _library;
+    LVFontManager& _manager;
+    FT_FaceRec_* _face = nullptr; // null before loading and after unload(); tested first by all that use it
+    FontBytesRef _fontBytes;      // what a face from memory reads from: released after the face is closed
+    String8 _fileName;
+    String8 _faceName;
+    GenericFontFamily _family = GenericFontFamily::SansSerif;
+    int _size = 0;
+    int _height = 0;
+    int _baseline = 0;
+    int _weight = 400;
+    static constexpr int kSlanted = 2;
+    int _italic = 0;   // 1 an italic face, kSlanted an upright one that is slanted
+    int _scaleNum = 1; // glyphs of a colour strike larger than the size are drawn at _scaleNum / _scaleDen
+    int _scaleDen = 1;
+
+    // -- how it is drawn ----------------------------------------------------------------------------------------------
+
+    bool _monochrome = false;
+    int _antialiasMode;
+    int _hintingMode;
+    int _kerningMode = 0;
+    int _shapingMode = 0; // this and _extraOption only tell fonts apart
+    int _extraOption = 0;
+    int _syntheticWeight = 0;   // 0: the face's own
+    int _syntheticStrength = 0; // by how much outlines grow, in 1/64 pixel; below 0 they shrink
+
+    // -- the fallback chain -------------------------------------------------------------------------------------------
+
+    FontRef _fallback;
+    bool _fallbackKnown = false; // the manager was asked; _fallback may be empty all the same
+    uint32_t _fallbackMask = 0;
+
+    // -- caches, emptied by clearCaches() -----------------------------------------------------------------------------
+
+    FaceGlyphCache _glyphCache;
+    WidthPages _advances;
+    WidthPages _leftBearings;
+    WidthPages _rightBearings;
+    WidthPages _glyphIndexes; // 0: the face has no glyph
+    KerningTable _kerning;
+
+    // -- kept by clearCaches() ----------------------------------------------------------------------------------------
+
+    static constexpr int kUnknownMetric = 0x7FFF;
+
+    int _hyphenWidth = 0; // 0 until it was asked
+    std::array<int, MathMetricCount> _layoutMetrics;
+};

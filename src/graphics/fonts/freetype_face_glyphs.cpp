@@ -1,0 +1,361 @@
+#include "graphics/fonts/freetype_face.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+#include FT_SYNTHESIS_H
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "core/concurrency.h"
+#include "core/log.h"
+#include "graphics/fonts/gamma.h"
+#include "graphics/smooth_scaler.h"
+
+namespace {
+
+constexpr Char32 kZeroWidthSpace = 0x200B;
+constexpr Char32 kWordJoiner = 0x2060;
+
+struct LookAlike {
+    Char32 first;
+    Char32 last;
+    Char32 substitute;
+};
+
+constexpr LookAlike kLookAlikes[] = {
+    {0x00A0, 0x00A0, ' '}, // no-break space
+    {0x00AB, 0x00AB, '"'}, // angle quotation marks
+    {0x00BB, 0x00BB, '"'},
+    {0x00AD, 0x00AD, '-'},    // soft hyphen
+    {0x0401, 0x0401, 0x0415}, // Cyrillic Io without its dots
+    {0x0451, 0x0451, 0x0435},
+    {kZeroWidthSpace, kZeroWidthSpace, 0xFEFF},
+    {0x2010, 0x2015, '-'},  // hyphens and dashes
+    {0x2018, 0x201B, '\''}, // quotation marks
+    {0x201C, 0x201F, '"'},
+    {0x2022, 0x2022, '*'}, // bullet
+    {0x2039, 0x2039, '<'},
+    {0x203A, 0x203A, '>'},
+    {0x2044, 0x2044, '/'}, // fraction slash
+    {kWordJoiner, kWordJoiner, kZeroWidthSpace},
+    {0x21AF, 0x21AF, '+'}, // lightnings
+    {0x26A1, 0x26A1, '+'},
+    {0x2B4D, 0x2B4D, '+'},
+    {0x1F5F2, 0x1F5F2, '+'},
+    {0x25A0, 0x25A0, '-'}, // squares
+    {0x25AA, 0x25AA, '-'},
+    {0x25FE, 0x25FE, '-'},
+    {0x25CB, 0x25CB, 'o'}, // white circles
+    {0x25E6, 0x25E6, 'o'},
+    {0x26AA, 0x26AA, 'o'},
+    {0x26AC, 0x26AC, 'o'},
+    {0x25CF, 0x25CF, '*'}, // black circles
+    {0x26AB, 0x26AB, '*'},
+    {0x2981, 0x2981, '*'},
+};
+
+// 0: none.
+Char32 lookAlikeOf(Char32 code)
+{
+    for (const LookAlike& row : kLookAlikes) {
+        if (row.first <= code && code <= row.last)
+            return row.substitute;
+    }
+    return 0;
+}
+
+struct RenderTarget {
+    FT_Int32 loadFlags;
+    FT_Render_Mode mode;
+};
+
+constexpr RenderTarget kMonoTarget = {FT_LOAD_TARGET_MONO, FT_RENDER_MODE_MONO};
+constexpr RenderTarget kLightTarget = {FT_LOAD_TARGET_LIGHT, FT_RENDER_MODE_LIGHT};
+
+RenderTarget targetOfAntialiasMode(int mode)
+{
+    if (mode == 0)
+        return kMonoTarget;
+    if (mode <= 3)
+        return kLightTarget;
+    if (mode <= 7)
+        return {FT_LOAD_TARGET_LCD, FT_RENDER_MODE_LCD};
+    if (mode <= 11)
+        return {FT_LOAD_TARGET_LCD_V, FT_RENDER_MODE_LCD_V};
+    return {FT_LOAD_TARGET_NORMAL, FT_RENDER_MODE_NORMAL};
+}
+
+constexpr int kHintingByInstructions = 1;
+
+FT_Int32 flagsOfHintingMode(int mode)
+{
+    switch (mode) {
+    case 0:
+        return FT_LOAD_NO_HINTING | FT_LOAD_NO_AUTOHINT;
+    case kHintingByInstructions:
+        return FT_LOAD_NO_AUTOHINT;
+    case 2:
+        return FT_LOAD_FORCE_AUTOHINT;
+    default:
+        return 0;
+    }
+}
+
+// Slanting moves the outline, not the box in the slot's metrics.
+void slantBox(FT_Glyph_Metrics& box)
+{
+    constexpr FT_Fixed kSlant = 0x366A; // what FT_GlyphSlot_Oblique does
+    const FT_Pos top = FT_MulFix(box.horiBearingY, kSlant);
+    const FT_Pos bottom = FT_MulFix(box.horiBearingY - box.height, kSlant);
+    box.horiBearingX += std::min(top, bottom);
+    box.width += std::abs(top - bottom);
+}
+
+void scalePicture(FT_Bitmap& bitmap, int num, int den)
+{
+    const int width = int(bitmap.width) * num / den;
+    const int rows = int(bitmap.rows) * num / den;
+    const PixelArray<Color32> scaled = qSmoothScaleImage(reinterpret_cast<const Color32*>(bitmap.buffer),
+                                                         int(bitmap.width), int(bitmap.rows), false, width, rows);
+    bitmap.width = scaled ? unsigned(width) : 0;
+    bitmap.rows = scaled ? unsigned(rows) : 0;
+    bitmap.pitch = int(bitmap.width * sizeof(Color32));
+    if (scaled)
+        memcpy(bitmap.buffer, scaled.get(), size_t(bitmap.pitch) * bitmap.rows);
+}
+
+// Scales the metrics of a colour font's glyph by num / den and, when it was loaded to be drawn, its picture.
+void scaleGlyphSlot(FT_GlyphSlot slot, int num, int den, bool metricsOnly)
+{
+    const bool isPicture = slot->bitmap.pixel_mode == FT_PIXEL_MODE_BGRA;
+    const bool isSpace = slot->bitmap.pixel_mode == FT_PIXEL_MODE_MONO; // a glyph without a picture, says FreeType
+    if (!isPicture && !isSpace)
+        return;
+    if (isPicture && !metricsOnly)
+        scalePicture(slot->bitmap, num, den);
+
+    const auto scale = [&](auto& value) { value = value * num / den; };
+    scale(slot->bitmap_left);
+    scale(slot->bitmap_top);
+    FT_Glyph_Metrics& metrics = slot->metrics;
+    for (FT_Pos* value : {&metrics.width, &metrics.height, &metrics.horiBearingX, &metrics.horiBearingY,
+                          &metrics.horiAdvance, &metrics.vertBearingX, &metrics.vertBearingY, &metrics.vertAdvance})
+        scale(*value);
+    scale(slot->advance.x);
+    scale(slot->advance.y);
+}
+
+GlyphBitmapKind kindOfPixelMode(int mode)
+{
+    switch (mode) {
+    case FT_PIXEL_MODE_MONO:
+        return GlyphBitmapKind::Mono;
+    case FT_PIXEL_MODE_GRAY2:
+        return GlyphBitmapKind::Gray2;
+    case FT_PIXEL_MODE_GRAY4:
+        return GlyphBitmapKind::Gray4;
+    case FT_PIXEL_MODE_LCD:
+        return GlyphBitmapKind::Rgb;
+    case FT_PIXEL_MODE_LCD_V:
+        return GlyphBitmapKind::RgbRows;
+    case FT_PIXEL_MODE_BGRA:
+        return GlyphBitmapKind::Bgra;
+    default:
+        return GlyphBitmapKind::Gray;
+    }
+}
+
+void applyGamma(GlyphBitmap& glyph)
+{
+    const bool hasGrays = glyph.kind == GlyphBitmapKind::Gray || glyph.kind == GlyphBitmapKind::Rgb ||
+                          glyph.kind == GlyphBitmapKind::RgbRows;
+    if (hasGrays && currentGammaIndex() != kNeutralGammaIndex)
+        applyGammaTable(glyph.bytes(), int(glyph.byteCount), currentGammaIndex());
+}
+
+} // namespace
+
+// -- finding ----------------------------------------------------------------------------------------------------------
+
+uint32_t LVFreeTypeFace::lookUpGlyphIndex(Char32 code)
+{
+    if (!_face)
+        return 0;
+    uint32_t glyph = FT_Get_Char_Index(_face, code == '\t' ? ' ' : code);
+    const bool isSymbol = 0xF000 <= code && code <= 0xF0FF; // where fonts of symbols keep theirs
+    const FT_CharMap charmap = _face->charmap;
+    if (!glyph && isSymbol && FT_Select_Charmap(_face, FT_ENCODING_MS_SYMBOL) == 0) {
+        glyph = FT_Get_Char_Index(_face, code);
+        FT_Set_Charmap(_face, charmap);
+    }
+    if (glyph < WidthPages::kUnknown)
+        _glyphIndexes.store(code, uint16_t(glyph));
+    return glyph;
+}
+
+uint32_t LVFreeTypeFace::glyphIndexFor(Char32 code, Char32 defaultChar)
+{
+    const uint32_t glyph = ownGlyphIndex(code);
+    if (glyph || !defaultChar)
+        return glyph;
+    if (const Char32 lookAlike = lookAlikeOf(code)) {
+        if (const uint32_t substitute = ownGlyphIndex(lookAlike))
+            return substitute;
+    }
+    const bool isInvisible = code == kZeroWidthSpace || code == kWordJoiner;
+    return isInvisible ? 0 : ownGlyphIndex(defaultChar);
+}
+
+LVFreeTypeFace::GlyphChoice LVFreeTypeFace::chooseGlyph(Char32 code, Char32 defaultChar, uint32_t passMask)
+{
+    if (const uint32_t glyph = ownGlyphIndex(code))
+        return {glyph, nullptr};
+    if (LVFont* fallback = getFallbackFont(passMask))
+        return {0, fallback};
+    return {glyphIndexFor(code, defaultChar), nullptr};
+}
+
+bool LVFreeTypeFace::glyphMetrics(Char32 code, GlyphMetrics& metrics, Char32 defaultChar, uint32_t fallbackPassMask)
+{
+    const GlyphChoice choice = chooseGlyph(code, defaultChar, fallbackPassMask);
+    if (choice.fallback)
+        return choice.fallback->glyphMetrics(code, metrics, defaultChar, fallbackPassMask | _fallbackMask);
+    return choice.glyph && loadGlyphMetrics(choice.glyph, metrics);
+}
+
+bool LVFreeTypeFace::lookupGlyph(int kind, Char32 code, int& value, Char32 defaultChar, uint32_t fallbackPassMask)
+{
+    const GlyphChoice choice = chooseGlyph(code, defaultChar, fallbackPassMask);
+    if (choice.fallback)
+        return choice.fallback->lookupGlyph(kind, code, value, defaultChar, fallbackPassMask | _fallbackMask);
+    if (!choice.glyph || kind != 0)
+        return false;
+    value = 0;
+    return true;
+}
+
+// -- loading and rendering --------------------------------------------------------------------------------------------
+
+bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
+{
+    const RenderTarget target = _monochrome                       ? kMonoTarget
+                                : form == GlyphForm::FittedBitmap ? kLightTarget
+                                                                  : targetOfAntialiasMode(_antialiasMode);
+    const bool hasOwnStyle = _syntheticWeight == 0 && _italic != kSlanted;
+    FT_Int32 flags = target.loadFlags | flagsOfHintingMode(_hintingMode);
+    if (form != GlyphForm::FittedBitmap && FT_HAS_COLOR(_face))
+        flags |= FT_LOAD_COLOR;
+    if (form != GlyphForm::Outline && hasOwnStyle)
+        flags |= FT_LOAD_RENDER;
+
+    FT_Error error = FT_Load_Glyph(_face, glyphIndex, flags);
+    if (error == FT_Err_Execution_Too_Long && _hintingMode == kHintingByInstructions) {
+        ZRLog::writeError("Font '%s': loading glyph too long!", _fileName.data());
+        error = FT_Load_Glyph(_face, glyphIndex, flags | FT_LOAD_NO_HINTING);
+    }
+    if (error)
+        return false;
+
+    const FT_GlyphSlot slot = _face->glyph;
+    if (!hasOwnStyle) {
+        synthesizeStyle();
+        if (form != GlyphForm::Outline && FT_Render_Glyph(slot, target.mode) != 0)
+            return false;
+    }
+    if (form != GlyphForm::FittedBitmap && _scaleNum < _scaleDen)
+        scaleGlyphSlot(slot, _scaleNum, _scaleDen, form == GlyphForm::Outline);
+    return true;
+}
+
+void LVFreeTypeFace::synthesizeStyle()
+{
+    const FT_GlyphSlot slot = _face->glyph;
+    if (slot->format != FT_GLYPH_FORMAT_OUTLINE)
+        return;
+    if (_syntheticWeight > 0) {
+        FT_Outline_Embolden(&slot->outline, _syntheticStrength);
+        FT_Outline_Translate(&slot->outline, 0, -_syntheticStrength / 2);
+    }
+    if (_italic == kSlanted) {
+        FT_GlyphSlot_Oblique(slot);
+        slantBox(slot->metrics);
+    }
+}
+
+bool LVFreeTypeFace::loadGlyphMetrics(uint32_t glyphIndex, GlyphMetrics& metrics)
+{
+    if (!loadGlyph(glyphIndex, GlyphForm::Outline))
+        return false;
+    const FT_Glyph_Metrics& box = _face->glyph->metrics;
+    const FT_Pos advance = std::abs(box.horiAdvance);
+    metrics.width = uint16_t(roundedPixels(box.width));
+    metrics.height = uint16_t(roundedPixels(box.height));
+    metrics.originX = int16_t(roundedPixels(box.horiBearingX));
+    metrics.originY = int16_t(roundedPixels(box.horiBearingY));
+    metrics.advance = uint16_t(roundedPixels(advance));
+    metrics.rightBearing = metrics.width ? int16_t(roundedPixels(advance - box.horiBearingX - box.width)) : int16_t(0);
+    return true;
+}
+
+GlyphPixels LVFreeTypeFace::loadedBitmap() const
+{
+    const FT_Bitmap& bitmap = _face->glyph->bitmap;
+    GlyphPixels pixels{bitmap.buffer, kindOfPixelMode(bitmap.pixel_mode), int(bitmap.width), int(bitmap.rows),
+                       bitmap.pitch};
+    if (pixels.kind == GlyphBitmapKind::Rgb)
+        pixels.width /= 3;
+    if (pixels.kind == GlyphBitmapKind::RgbRows)
+        pixels.height /= 3;
+    return pixels;
+}
+
+GlyphBitmap* LVFreeTypeFace::copyLoadedBitmap(Char32 code) const
+{
+    const GlyphPixels pixels = loadedBitmap();
+    const unsigned bitmapRows = _face->glyph->bitmap.rows; // not those of pixels: each may have three
+    if (pixels.pitch < 0 || pixels.pitch > INT16_MAX || bitmapRows > UINT16_MAX)
+        return nullptr;
+    const size_t byteCount = pixels.bytes ? size_t(pixels.pitch) * bitmapRows : 0;
+    GlyphBitmap* glyph = GlyphBitmap::create(code, byteCount);
+    if (!glyph)
+        return nullptr;
+    if (byteCount > 0)
+        memcpy(glyph->bytes(), pixels.bytes, byteCount);
+    glyph->kind = pixels.kind;
+    glyph->width = uint16_t(pixels.width);
+    glyph->rows = uint16_t(pixels.height);
+    glyph->pitch = int16_t(pixels.pitch);
+    return glyph;
+}
+
+const GlyphBitmap* LVFreeTypeFace::renderGlyph(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask)
+{
+    const GlyphChoice choice = chooseGlyph(code, defaultChar, fallbackPassMask);
+    if (choice.fallback)
+        return choice.fallback->renderGlyph(code, defaultChar, fallbackPassMask | _fallbackMask);
+    if (!choice.glyph)
+        return nullptr;
+
+    const EngineMutexLock lock(glyphRenderMutex);
+    if (const GlyphBitmap* cached = _glyphCache.find(code))
+        return cached;
+    if (!loadGlyph(choice.glyph, GlyphForm::Bitmap))
+        return nullptr;
+
+    GlyphBitmap* glyph = copyLoadedBitmap(code);
+    if (!glyph)
+        return nullptr;
+    applyGamma(*glyph);
+    const FT_GlyphSlot slot = _face->glyph;
+    glyph->originX = int16_t(slot->bitmap_left);
+    glyph->originY = int16_t(slot->bitmap_top);
+    glyph->advance = uint16_t(roundedPixels(std::abs(slot->metrics.horiAdvance)));
+    const bool isCombiningMark = glyph->originX < 0 && glyph->advance == 0;
+    if (isCombiningMark) // the letter before it has grown
+        glyph->originX = int16_t(glyph->originX - roundedPixels(_syntheticStrength));
+    _glyphCache.put(glyph);
+    return glyph;
+}

@@ -1,0 +1,324 @@
+#include "graphics/fonts/freetype_face.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+#include <algorithm>
+#include <array>
+
+#include "core/char_classes.h"
+#include "core/concurrency.h"
+#include "style/hyphenation_manager.h"
+#include "style/text_language.h"
+
+namespace {
+
+constexpr uint16_t kNothingToDraw = WidthPages::kUnknown - 1; // an advance that says: no font has a glyph
+
+constexpr int64_t kMaxFittedPixels = 1 << 24; // more than any screen shows; FreeType renders the whole glyph
+
+constexpr uint8_t kSpaceToWrapAt = CHARFLAG_SPACE | CHARFLAG_WRAP_AFTER;
+
+constexpr auto kFlagsBelowDigits = [] {
+    std::array<uint8_t, '0'> flags{};
+    flags['\n'] = flags['\r'] = flags[' '] = kSpaceToWrapAt;
+    flags['-'] = flags['/'] = CHARFLAG_DASH_WRAP_AFTER;
+    return flags;
+}();
+
+uint8_t flagsOfRareChar(Char32 code)
+{
+    constexpr Char32 kNoBreakSpace = 0xA0;
+    constexpr Char32 kArmenianHyphen = 0x58A;
+    constexpr Char32 kFigureSpace = 0x2007;
+    constexpr Char32 kZeroWidthSpace = 0x200B;
+    constexpr Char32 kNoBreakHyphen = 0x2011;
+    constexpr Char32 kEmDash = 0x2014;
+
+    if (code == kNoBreakSpace)
+        return CHARFLAG_SPACE;
+    if (0x2000 <= code && code <= kZeroWidthSpace && code != kFigureSpace)
+        return CHARFLAG_WRAP_AFTER;
+    if (code == kArmenianHyphen || (0x2010 <= code && code <= kEmDash && code != kNoBreakHyphen))
+        return CHARFLAG_DASH_WRAP_AFTER;
+    return 0;
+}
+
+// Where a line may end, as far as the character alone tells.
+uint8_t flagsOfChar(Char32 code)
+{
+    if (code < kFlagsBelowDigits.size())
+        return kFlagsBelowDigits[code];
+    return code < 0xA0 ? 0 : flagsOfRareChar(code);
+}
+
+// The move of the pen over a character. Marks on a letter have no advance and stay with it.
+int penStep(int advance, int kerning, int extraAdvance)
+{
+    return advance ? kerning + advance + extraAdvance : kerning;
+}
+
+// Only the last word that fits can be broken where the line ends.
+void hyphenateLastWord(const Char32* text, int length, const uint16_t* ends, uint8_t* flags, int fitCount, int maxWidth,
+                       int hyphenWidth, TextLanguageConfig* language)
+{
+    if (fitCount <= 3)
+        return;
+    int start = 0;
+    int end = 0;
+    bool hasRtl = false;
+    locateWordSpan(text, length, fitCount - 1, start, end, hasRtl);
+    if (hasRtl || start >= fitCount - 1 || end - start <= 3)
+        return;
+
+    text += start;
+    ends += start;
+    flags += start;
+    length = end - start;
+    if (language)
+        language->hyphMethodInEffect().markHyphenationPoints(text, length, ends, flags, uint16_t(hyphenWidth),
+                                                             uint16_t(maxWidth));
+    else
+        HyphenationManager::hyphenateMainLanguage(text, length, ends, flags, uint16_t(hyphenWidth), uint16_t(maxWidth));
+}
+
+template <class Compute>
+int keptBearing(WidthPages& bearings, Char32 code, bool negativeOnly, Compute compute)
+{
+    const EngineMutexLock lock(fontInstanceMutex);
+    uint16_t known = bearings.find(code);
+    if (known == WidthPages::kUnknown) {
+        known = WidthPages::fromBearing(compute());
+        bearings.store(code, known);
+    }
+    const int bearing = WidthPages::toBearing(known);
+    return negativeOnly ? std::min(bearing, 0) : bearing;
+}
+
+void drawDecorations(LVDrawBuf& buffer, const LVFont& font, int x, int y, int penX, const TextDrawing& options)
+{
+    const int thickness = font.fontSize() < 31 ? 1 : 2;
+    const int left = x - options.decorationBack;
+    const int right = options.decorationWidth < 0 ? penX : std::min(x + options.decorationWidth, penX);
+    const auto drawLine = [&](uint32_t flag, int top) {
+        if (options.flags & flag)
+            buffer.fillRectangle({left, top, right, top + thickness}, buffer.textColor());
+    };
+    drawLine(kTextUnderline, y + font.fontBaseline() + thickness);
+    drawLine(kTextOverline, y + thickness);
+    drawLine(kTextLineThrough, y + font.fontBaseline() - 2 * font.fontSize() / 7);
+}
+
+} // namespace
+
+// -- single characters ------------------------------------------------------------------------------------------------
+
+bool LVFreeTypeFace::advanceOf(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance)
+{
+    uint16_t known = _advances.find(code);
+    if (known == WidthPages::kUnknown) [[unlikely]] {
+        GlyphMetrics metrics;
+        const bool isDrawn = glyphMetrics(code, metrics, defaultChar, fallbackPassMask);
+        known = isDrawn ? metrics.advance : kNothingToDraw;
+        if (isDrawn || defaultChar) // else it may still be drawn as the default character of another caller
+            _advances.store(code, known);
+    }
+    advance = known;
+    return known != kNothingToDraw;
+}
+
+int LVFreeTypeFace::charWidth(Char32 code, Char32 defaultChar)
+{
+    const EngineMutexLock lock(fontInstanceMutex);
+    int advance = 0;
+    return advanceOf(code, defaultChar, 0, advance) ? advance : 0;
+}
+
+int LVFreeTypeFace::hyphenWidth()
+{
+    return charWidth(kSoftHyphen, '?');
+}
+
+int LVFreeTypeFace::leftBearing(Char32 code, bool negativeOnly, bool italicOnly)
+{
+    if (italicOnly && !_italic)
+        return 0;
+    return keptBearing(_leftBearings, code, negativeOnly, [&] { return LVFont::leftBearing(code); });
+}
+
+int LVFreeTypeFace::rightBearing(Char32 code, bool negativeOnly, bool italicOnly)
+{
+    if (italicOnly && !_italic)
+        return 0;
+    return keptBearing(_rightBearings, code, negativeOnly, [&] { return LVFont::rightBearing(code); });
+}
+
+// -- measuring --------------------------------------------------------------------------------------------------------
+
+int LVFreeTypeFace::kerningBetween(uint32_t leftGlyph, uint32_t rightGlyph)
+{
+    int pixels = 0;
+    if (!leftGlyph || !rightGlyph || _kerning.find(leftGlyph, rightGlyph, pixels))
+        return pixels;
+    FT_Vector kerning{};
+    if (FT_Get_Kerning(_face, leftGlyph, rightGlyph, FT_KERNING_DEFAULT, &kerning) == 0)
+        pixels = int(kerning.x >> 6);
+    if (leftGlyph <= UINT16_MAX && rightGlyph <= UINT16_MAX)
+        _kerning.store(leftGlyph, rightGlyph, pixels);
+    return pixels;
+}
+
+int LVFreeTypeFace::extraAdvance(int letterSpacing) const
+{
+    return std::clamp(letterSpacing, 0, 1024) + roundedPixels(_syntheticStrength);
+}
+
+int LVFreeTypeFace::measureChars(const Char32* text, int length, uint16_t* ends, uint8_t* flags, int maxWidth,
+                                 Char32 defaultChar, const TextMeasuring& options)
+{
+    if (length < 1 || !_face)
+        return 0;
+    const uint32_t passMask = options.fallbackPassMask;
+    if (passMask & _fallbackMask) {
+        if (LVFont* fallback = getFallbackFont(passMask))
+            return fallback->measureChars(text, length, ends, flags, maxWidth, defaultChar, options);
+    }
+
+    maxWidth = std::min(maxWidth, UINT16_MAX - 1); // so that a position above it can be written
+    const int extra = extraAdvance(options.letterSpacing);
+    const bool hasKerning = kerningActive();
+    uint32_t previousGlyph = 0;
+    int position = 0;
+    int fitCount = 0;
+    {
+        const EngineMutexLock lock(fontInstanceMutex);
+        for (; fitCount < length; ++fitCount) {
+            const Char32 code = text[fitCount];
+            uint8_t charFlags = flagsOfChar(code);
+            int advance = 0;
+            if (code != kSoftHyphen && advanceOf(code, defaultChar, passMask, advance)) {
+                int kerning = 0;
+                if (hasKerning) {
+                    uint32_t glyph = ownGlyphIndex(code);
+                    if (!glyph)
+                        glyph = chooseGlyph(code, defaultChar, passMask).glyph;
+                    kerning = kerningBetween(previousGlyph, glyph);
+                    previousGlyph = glyph;
+                }
+                position = std::max(position + penStep(advance, kerning, extra), 0);
+                if (position > maxWidth)
+                    break;
+                if (advance == 0)
+                    charFlags |= CHARFLAG_ZERO_WIDTH;
+            }
+            ends[fitCount] = uint16_t(position);
+            flags[fitCount] = charFlags;
+        }
+    }
+    std::transform(text + fitCount, text + length, flags + fitCount, flagsOfChar);
+    std::fill(ends + fitCount, ends + length, uint16_t(std::min<int>(position, UINT16_MAX)));
+
+    if (options.hyphenate)
+        hyphenateLastWord(text, length, ends, flags, fitCount, maxWidth, hyphenWidth(), options.language);
+    return fitCount;
+}
+
+// -- drawing ----------------------------------------------------------------------------------------------------------
+
+int LVFreeTypeFace::drawText(LVDrawBuf& buffer, int x, int y, const Char32* text, int length, Char32 defaultChar,
+                             const TextDrawing& options)
+{
+    if (length < 1 || !_face)
+        return 0;
+    const uint32_t passMask = options.fallbackPassMask;
+    if (passMask & _fallbackMask) {
+        if (LVFont* fallback = getFallbackFont(passMask))
+            return fallback->drawText(buffer, x, y, text, length, defaultChar, options);
+    }
+    const bool isFitted = options.flags & kTextFitted;
+    const Rect clip = buffer.clipRect();
+    if (y + (isFitted ? options.fittedHeight : _height) < clip.top || y >= clip.bottom)
+        return 0;
+
+    const EngineMutexLock lock(fontInstanceMutex);
+    const int fittedWidth = options.fittedWidth / length; // of each character
+    const auto drawFitted = [&](Char32 code, int left) {
+        const GlyphChoice choice = chooseGlyph(code, defaultChar, passMask);
+        if (choice.fallback) {
+            const TextDrawing ofOne{.glyphColor = options.glyphColor,
+                                    .flags = kTextFitted,
+                                    .fittedWidth = fittedWidth,
+                                    .fittedHeight = options.fittedHeight,
+                                    .fallbackPassMask = passMask | _fallbackMask};
+            return choice.fallback->drawText(buffer, left, y, &code, 1, defaultChar, ofOne) != 0;
+        }
+        if (choice.glyph)
+            drawGlyphFitted(buffer, choice.glyph, left, y, fittedWidth, options.fittedHeight, options.glyphColor);
+        return choice.glyph != 0;
+    };
+
+    const int extra = extraAdvance(options.letterSpacing);
+    const bool hasKerning = kerningActive();
+    const bool addHyphen = options.addHyphen && text[length - 1] != kSoftHyphen; // that one is drawn anyway
+    uint32_t previousGlyph = 0;
+    int penX = x;
+    for (int i = 0; i < length + addHyphen; ++i) {
+        Char32 code = i < length ? text[i] : kSoftHyphen;
+        if (code == '\t')
+            code = ' ';
+        if (code == kSoftHyphen && i + 1 < length)
+            continue;
+
+        if (isFitted) {
+            if (drawFitted(code, penX))
+                penX += fittedWidth;
+            continue;
+        }
+
+        const GlyphBitmap* bitmap = renderGlyph(code, defaultChar, passMask);
+        if (!bitmap)
+            continue;
+        int kerning = 0;
+        if (hasKerning) {
+            const uint32_t glyph = chooseGlyph(code, defaultChar, passMask).glyph;
+            kerning = kerningBetween(previousGlyph, glyph);
+            previousGlyph = glyph;
+        }
+        buffer.blendGlyph(penX + kerning + bitmap->originX, y + _baseline - bitmap->originY, bitmap->pixels(),
+                          options.glyphColor);
+        penX += penStep(bitmap->advance, kerning, extra);
+    }
+    drawDecorations(buffer, *this, x, y, penX, options);
+    return penX - x;
+}
+
+void LVFreeTypeFace::drawGlyphFitted(LVDrawBuf& buffer, uint32_t glyphIndex, int x, int y, int width, int height,
+                                     const Color32* color)
+{
+    GlyphMetrics metrics;
+    if (!loadGlyphMetrics(glyphIndex, metrics) || metrics.advance == 0 || metrics.height == 0)
+        return;
+
+    // The room for the ink: the glyph's bearings stay, and in a tall box a pixel above and below.
+    const int margin = width < height ? 1 : 0;
+    const int left = std::max<int>(metrics.originX, 0);
+    const int inkWidth = std::max(width - left - std::max<int>(metrics.rightBearing, 0), 1);
+    const int inkHeight = std::max(height - 2 * margin, 1);
+    if (int64_t(inkWidth) * inkHeight > kMaxFittedPixels)
+        return;
+
+    const auto sizeFor = [this](int wanted, int atOwnSize) {
+        const int64_t ratio256 = int64_t(wanted) * 256 / std::max(atOwnSize, 1); // thin bars are 0 pixels wide
+        return FT_UInt(std::max<int64_t>(_size * ratio256 / 256, 1));
+    };
+    const bool isScalable = FT_IS_SCALABLE(_face); // the sizes of others might not find back to this font's
+    if (isScalable)
+        FT_Set_Pixel_Sizes(_face, sizeFor(inkWidth, metrics.width), sizeFor(inkHeight, metrics.height));
+    if (loadGlyph(glyphIndex, GlyphForm::FittedBitmap)) {
+        const GlyphPixels bitmap = loadedBitmap();
+        buffer.blendGlyph(x + left + std::max(inkWidth - bitmap.width, 0) / 2,
+                          y + margin + std::max(inkHeight - bitmap.height, 0) / 2, bitmap, color);
+    }
+    if (isScalable)
+        FT_Set_Pixel_Sizes(_face, 0, FT_UInt(_size));
+}

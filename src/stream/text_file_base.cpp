@@ -1,0 +1,179 @@
+#include "stream/text_file_base.h"
+
+#include <algorithm>
+
+#include "core/log.h"
+#include "stream/encoding_detector.h"
+
+namespace {
+
+constexpr uint32_t kDetectionSampleSize = 128 * 1024;
+constexpr uint32_t kRefillSize = 8192;
+constexpr uint32_t kMinUnreadBytes = 4096; // enough for kMinUnreadChars in every encoding
+
+constexpr Char32 kByteOrderMark = 0xFEFF;
+constexpr Char32 kHeadingStart = 0x14;
+constexpr Char32 kHeadingEnd = 0x15;
+constexpr Char32 kRuleLine[] = U"* * *";
+
+constexpr bool isBlank(Char32 c)
+{
+    return c == ' ' || c == '\t';
+}
+
+constexpr bool isLineEnd(Char32 c)
+{
+    return c == '\r' || c == '\n';
+}
+
+// A text may hold U+0000, where the string's own appending would stop.
+void appendExactly(String32& text, const Char32* chars, int count)
+{
+    if (count == 0)
+        return;
+    int length = text.length();
+    text.resize(length + count, 0);
+    std::copy(chars, chars + count, text.mutableData() + length);
+}
+
+// A line between the two heading marks loses them; a line that only draws a rule becomes "* * *".
+bool takeHeadingMarks(String32& line)
+{
+    std::u32string_view text = line.view();
+    size_t start = text.find_first_not_of(U" \t");
+    if (start == text.npos)
+        return false;
+
+    if (text[start] == kHeadingStart && text.back() == kHeadingEnd) {
+        line = line.substr(int(start) + 1, int(text.size() - start) - 2);
+        return true;
+    }
+    Char32 mark = text[start];
+    bool isRule = (mark == '*' || mark == '-' || mark == '=') &&
+                  std::all_of(text.begin() + start, text.end(), [=](Char32 c) { return isBlank(c) || c == mark; });
+    if (isRule)
+        line = kRuleLine;
+    return isRule;
+}
+
+} // namespace
+
+void LVTextFileBase::rewind()
+{
+    LVFileParserBase::rewind();
+    _charCount = _charPos = 0;
+    _endOfText = false;
+    _hasByteOrderMark = hasChar() && _chars[0] == kByteOrderMark;
+    if (_hasByteOrderMark)
+        ++_charPos;
+}
+
+bool LVTextFileBase::autodetectEncoding(bool utfOnly)
+{
+    uint32_t size = _stream.isNull() ? 0 : std::min(_stream->GetLength(), kDetectionSampleSize);
+    if (size < kMinDetectableSize)
+        return false;
+
+    std::vector<uint8_t> sample(size);
+    uint32_t oldPosition = _stream->GetPosition();
+    uint32_t got = 0;
+    bool isRead = _stream->MoveTo(0) == 0 && _stream->ReadData(sample.data(), size, &got) == StreamOk;
+    _stream->MoveTo(oldPosition);
+    if (!isRead)
+        return false;
+
+    int length = int(std::min(got, size));
+    DetectedEncoding detected;
+    bool isFound = utfOnly ? detectByteOrderMark(sample.data(), length, detected)
+                           : autodetectCodePage(sample.data(), length, detected, hasXmlTags(sample.data(), length));
+    if (isFound) {
+        _languageCode = String32(detected.language.data());
+        selectEncoding(String32(detected.codePage.data()).data());
+    }
+    return utfOnly || isFound;
+}
+
+void LVTextFileBase::selectEncoding(const Char32* name)
+{
+    if (_decoder.select(name))
+        _encodingName = name;
+}
+
+void LVTextFileBase::selectDeclaredEncoding(const Char32* name)
+{
+    if (!_hasByteOrderMark && !_decoder.isWide() && !TextDecoder::isWideEncoding(name))
+        selectEncoding(name);
+}
+
+int LVTextFileBase::ReadTextBytes(uint32_t position, uint32_t size, Char32* out, int maxChars)
+{
+    if (!fillBufferAt(position, size)) {
+        ZRLog::writeError("LVTextFileBase::ReadTextBytes seek error! cannot set pos to %d to read %d bytes",
+                          int(position), int(size));
+        return 0;
+    }
+    return decodeTextChars(out, maxChars);
+}
+
+int LVTextFileBase::decodeTextChars(Char32* out, int room)
+{
+    TextDecoder::Decoded decoded = _decoder.decode(_bytes.data() + _bytePos, int(bytesUnread()), out, room);
+    _bytePos += decoded.bytesRead;
+    return decoded.charsWritten;
+}
+
+int LVTextFileBase::fillCharBuffer()
+{
+    int unread = _charCount - _charPos;
+    if (unread > kMinUnreadChars)
+        return unread;
+    if (bytesUnread() < kMinUnreadBytes)
+        refillBuffer(kRefillSize);
+
+    std::copy(_chars + _charPos, _chars + _charCount, _chars);
+    _charPos = 0;
+    int added = decodeTextChars(_chars + unread, kCharBufferSize - unread);
+    if (added == 0)
+        _bytePos = _byteCount; // the text ends inside a character
+    _charCount = unread + added;
+    _chars[_charCount] = 0;
+    return _charCount;
+}
+
+bool LVTextFileBase::refillAtEnd()
+{
+    if (!_endOfText)
+        _endOfText = fillCharBuffer() == 0;
+    return !_endOfText;
+}
+
+String32 LVTextFileBase::readLine(int maxLength, uint32_t* flags)
+{
+    String32 line;
+    bool isCut = false;
+    bool isEnded = false;
+    while (!isCut && !isEnded && hasChar()) {
+        const Char32* start = _chars + _charPos;
+        const Char32* end = _chars + _charCount;
+        const Char32* p = start;
+        while (p < end && !isLineEnd(*p) && !isCut) {
+            isCut = isBlank(*p) && line.length() + (p - start) + 1 >= maxLength;
+            ++p;
+        }
+        appendExactly(line, start, int(p - start));
+        _charPos = int(p - _chars);
+        isEnded = !isCut && p < end;
+    }
+
+    if (isEnded) {
+        Char32 first = _chars[_charPos++];
+        if (hasChar() && isLineEnd(_chars[_charPos]) && _chars[_charPos] != first)
+            ++_charPos;
+    }
+    if (flags) {
+        *flags = isCut ? 0u : uint32_t(TEXT_LINE_ENDED);
+        if (takeHeadingMarks(line))
+            *flags |= TEXT_LINE_HEADING;
+    }
+    return line;
+}
