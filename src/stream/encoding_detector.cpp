@@ -110,8 +110,8 @@ bool isLatinProfile(const EncodingProfile& profile)
 
 // -- statistics -------------------------------------------------------------------------------------------------------
 
-// Of the profiles for the script of the text, or -1. The words in ASCII tell nothing about an encoding; in a Russian or
-// Chinese text with passages in English they would only be in the way.
+// Of the profiles for the script of the text; -1 when none has anything in common with it. The words in ASCII tell
+// nothing about an encoding: in a Chinese text with passages in English they would only be in the way.
 int findClosestProfile(const uint8_t* bytes, int length, bool isLatin)
 {
     const std::vector<uint8_t> words = wordsOutsideAscii(bytes, length);
@@ -140,32 +140,38 @@ int findClosestProfile(const uint8_t* bytes, int length, bool isLatin)
 
 // -- English ----------------------------------------------------------------------------------------------------------
 
-// Signs, marks and blanks of the Windows code pages, which texts in every language hold.
+// Not one of the signs, marks and blanks of the Windows code pages, which texts in every language hold.
 constexpr bool isForeignLetter(uint8_t byte)
 {
     return isOutsideAscii(byte) && byte != 0x85 && !(byte >= 0x91 && byte <= 0x97) && !(byte >= 0xA0 && byte < 0xC0);
 }
 
-// How much of a text is in English. It has hardly a letter outside ASCII, but "the" in every second line.
-class EnglishShare {
-public:
-    EnglishShare(const uint8_t* bytes, int length)
-        : _foreignLetters(int(std::count_if(bytes, bytes + length, isForeignLetter)))
-    {
-        constexpr string_view kThe = " the ";
-        const string_view text(reinterpret_cast<const char*>(bytes), size_t(length));
-        for (size_t at = text.find(kThe); at != text.npos; at = text.find(kThe, at + kThe.size()))
-            ++_theCount;
-    }
+// "the" is every fifteenth to thirtieth word in English, and a word in no other language.
+int countThe(string_view text)
+{
+    constexpr string_view kThe = " the ";
+    int count = 0;
+    for (size_t at = text.find(kThe); at != text.npos; at = text.find(kThe, at + kThe.size()))
+        ++count;
+    return count;
+}
 
-    bool isNearlyAll() const { return _theCount > 10 * _foreignLetters; }
-    bool isMoreThanOtherLatin() const { return _theCount > _foreignLetters; }
-    bool isMoreThanOtherScripts() const { return _theCount * 50 > _foreignLetters; }
+// The profile that was the closest, or -1.
+int detectByWords(const uint8_t* bytes, int length, DetectedEncoding& found)
+{
+    constexpr int kMaxBytesPerThe = 250; // about half of the text is in English
+    const int theCount = countThe(string_view(reinterpret_cast<const char*>(bytes), size_t(length)));
+    const bool isLatin = isLatinText(bytes, length);
+    const bool hasOnlyStrayLetters = isLatin && theCount > 10 * std::count_if(bytes, bytes + length, isForeignLetter);
+    const int index = hasOnlyStrayLetters ? -1 : findClosestProfile(bytes, length, isLatin);
 
-private:
-    int _foreignLetters;
-    int _theCount = 0;
-};
+    found = {"cp1252", "en"};
+    if (index >= 0)
+        found = {encodingProfiles[index].codePage, encodingProfiles[index].language};
+    if (theCount > length / kMaxBytesPerThe)
+        found.language = "en";
+    return index;
+}
 
 // -- declarations -----------------------------------------------------------------------------------------------------
 
@@ -218,25 +224,17 @@ string_view findContentTypeElement(string_view text)
 
 } // namespace
 
-bool autodetectCodePage(const uint8_t* bytes, int length, DetectedEncoding& found, bool skipHtml)
+bool autodetectCodePage(const uint8_t* bytes, int length, DetectedEncoding& found, bool isMarkup)
 {
     if (detectByteOrderMark(bytes, length, found))
         return true;
 
-    const bool isLatin = isLatinText(bytes, length);
-    const EnglishShare english(bytes, length);
-    const int index = isLatin && english.isNearlyAll() ? -1 : findClosestProfile(bytes, length, isLatin);
-    if (index >= 0)
-        found = {encodingProfiles[index].codePage, encodingProfiles[index].language};
-    else
-        found = {"cp1252", "en"};
-    if (isLatin ? english.isMoreThanOtherLatin() : english.isMoreThanOtherScripts())
-        found.language = "en";
+    const int index = detectByWords(bytes, length, found);
     ZRLog::writeDebug("Detected codepage:%s lang:%s index:%d %s", found.codePage.data(), found.language.data(), index,
-                      skipHtml ? "(skipHtml)" : "");
+                      isMarkup ? "(skipHtml)" : "");
 
     String8 declared;
-    if (skipHtml && parseDeclaredEncoding(bytes, length, declared) &&
+    if (isMarkup && parseDeclaredEncoding(bytes, length, declared) &&
         isPlausibleDeclaration(String32(declared.data()).data(), Utf8Evidence::Against)) {
         found.codePage = declared;
         ZRLog::writeDebug("Encoding parsed from XML/HTML: %s", declared.data());

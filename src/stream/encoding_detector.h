@@ -9,15 +9,14 @@ struct DetectedEncoding {
     String8 language;
 };
 
-// Always finds something. With skipHtml tags don't count as text, and a plausible declared encoding replaces the
-// detected code page.
-bool autodetectCodePage(const uint8_t* bytes, int length, DetectedEncoding& found, bool skipHtml);
+// Always finds something. What markup declares replaces the detected code page where that is plausible.
+bool autodetectCodePage(const uint8_t* bytes, int length, DetectedEncoding& found, bool isMarkup);
 
 // Unicode: a byte-order mark, UTF-16 without one, or valid UTF-8 (plain ASCII is). False leaves `found` unchanged.
 bool detectByteOrderMark(const uint8_t* bytes, int length, DetectedEncoding& found);
 
 bool isValidUtf8(const uint8_t* bytes, int length); // but for a little damage
-bool hasXmlTags(const uint8_t* bytes, int length); // the text looks like markup
+bool hasXmlTags(const uint8_t* bytes, int length);  // the text looks like markup
 
 // What an XML declaration or an HTML meta element says. False leaves `codePage` unchanged.
 bool parseDeclaredEncoding(const uint8_t* bytes, int length, String8& codePage);

@@ -21,20 +21,6 @@ uint32_t lengthOf(const LVStreamRef& stream)
     return length == kInvalidStreamPosition ? 0 : length;
 }
 
-// Reads until the count is reached or nothing more comes: some streams hand out their data in pieces.
-uint32_t readFully(LVStream& stream, uint8_t* bytes, uint32_t count)
-{
-    uint32_t total = 0;
-    while (total < count) {
-        uint32_t got = 0;
-        int status = stream.ReadData(bytes + total, count - total, &got);
-        total += std::min(got, count - total);
-        if (status != StreamOk || got == 0)
-            break;
-    }
-    return total;
-}
-
 } // namespace
 
 LVFileParserBase::LVFileParserBase(LVStreamRef stream) : _stream(std::move(stream)), _streamSize(lengthOf(_stream)) {}
@@ -62,7 +48,7 @@ bool LVFileParserBase::refillBuffer(uint32_t count)
     if (_bytes.size() - _byteCount < wanted)
         _bytes.resize(_byteCount + wanted + kBufferStep);
 
-    uint32_t got = readFully(*_stream, _bytes.data() + _byteCount, wanted);
+    uint32_t got = _stream->ReadFully(_bytes.data() + _byteCount, wanted);
     _byteCount += got;
     return got > 0;
 }
@@ -87,7 +73,7 @@ bool LVFileParserBase::fillBufferAt(uint32_t position, uint32_t count)
         ZRLog::writeError("cannot set stream position to %d", int(position));
         return false;
     }
-    _byteCount = readFully(*_stream, _bytes.data(), wanted);
+    _byteCount = _stream->ReadFully(_bytes.data(), wanted);
     if (_byteCount == 0)
         ZRLog::writeError("error while reading %d bytes from stream", int(wanted));
     return _byteCount > 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/log.h"
+#include "stream/ascii_chars.h"
 #include "stream/encoding_detector.h"
 
 namespace {
@@ -10,6 +11,8 @@ namespace {
 constexpr uint32_t kDetectionSampleSize = 128 * 1024;
 constexpr uint32_t kRefillSize = 8192;
 constexpr uint32_t kMinUnreadBytes = 4096; // enough for kMinUnreadChars in every encoding
+
+constexpr int kMaxWordLength = 1000; // what has no blank for longer is cut anywhere
 
 constexpr Char32 kByteOrderMark = 0xFEFF;
 constexpr Char32 kHeadingStart = 0x14;
@@ -21,9 +24,10 @@ constexpr bool isBlank(Char32 c)
     return c == ' ' || c == '\t';
 }
 
-constexpr bool isLineEnd(Char32 c)
+// The accents, and the marks that voice a Japanese syllable.
+constexpr bool isCombiningMark(Char32 c)
 {
-    return c == '\r' || c == '\n';
+    return (c >= 0x300 && c < 0x370) || c == 0x3099 || c == 0x309A;
 }
 
 // A text may hold U+0000, where the string's own appending would stop.
@@ -83,6 +87,7 @@ bool LVTextFileBase::autodetectEncoding(bool utfOnly)
         return false;
 
     int length = int(std::min(got, size));
+    _utf8Evidence = findUtf8Evidence(sample.data(), length);
     DetectedEncoding detected;
     bool isFound = utfOnly ? detectByteOrderMark(sample.data(), length, detected)
                            : autodetectCodePage(sample.data(), length, detected, hasXmlTags(sample.data(), length));
@@ -101,7 +106,7 @@ void LVTextFileBase::selectEncoding(const Char32* name)
 
 void LVTextFileBase::selectDeclaredEncoding(const Char32* name)
 {
-    if (!_hasByteOrderMark && !_decoder.isWide() && !TextDecoder::isWideEncoding(name))
+    if (!_hasByteOrderMark && !_decoder.isWide() && isPlausibleDeclaration(name, _utf8Evidence))
         selectEncoding(name);
 }
 
@@ -147,9 +152,8 @@ bool LVTextFileBase::refillAtEnd()
     return !_endOfText;
 }
 
-String32 LVTextFileBase::readLine(int maxLength, uint32_t* flags)
+bool LVTextFileBase::readLinePiece(int maxLength, String32& piece)
 {
-    String32 line;
     bool isCut = false;
     bool isEnded = false;
     while (!isCut && !isEnded && hasChar()) {
@@ -157,10 +161,12 @@ String32 LVTextFileBase::readLine(int maxLength, uint32_t* flags)
         const Char32* end = _chars + _charCount;
         const Char32* p = start;
         while (p < end && !isLineEnd(*p) && !isCut) {
-            isCut = isBlank(*p) && line.length() + (p - start) + 1 >= maxLength;
+            int length = piece.length() + int(p - start) + 1;
+            bool isWordTooLong = length >= maxLength + kMaxWordLength && p + 1 < end && !isCombiningMark(p[1]);
+            isCut = length >= maxLength && (isBlank(*p) || isWordTooLong);
             ++p;
         }
-        appendExactly(line, start, int(p - start));
+        appendExactly(piece, start, int(p - start));
         _charPos = int(p - _chars);
         isEnded = !isCut && p < end;
     }
@@ -170,8 +176,15 @@ String32 LVTextFileBase::readLine(int maxLength, uint32_t* flags)
         if (hasChar() && isLineEnd(_chars[_charPos]) && _chars[_charPos] != first)
             ++_charPos;
     }
+    return !isCut;
+}
+
+String32 LVTextFileBase::readLine(int maxLength, uint32_t* flags)
+{
+    String32 line;
+    bool isEnded = readLinePiece(maxLength, line);
     if (flags) {
-        *flags = isCut ? 0u : uint32_t(TEXT_LINE_ENDED);
+        *flags = isEnded ? uint32_t(TEXT_LINE_ENDED) : 0u;
         if (takeHeadingMarks(line))
             *flags |= TEXT_LINE_HEADING;
     }

@@ -3,10 +3,11 @@
 // for a single character.
 #pragma once
 
+#include "stream/encoding_detector.h"
 #include "stream/file_parser_base.h"
 #include "stream/text_decoder.h"
 
-// What readLine() tells of a line. The plain-text import sends them on as text flags, where the first is TF_PRE.
+// What readLine() tells of a line.
 enum TextLineFlags : uint32_t {
     TEXT_LINE_ENDED = 0x1,      // the line ended by itself; without it, it was cut for its length
     TEXT_LINE_HEADING = 0x2000, // marked as a heading, or a rule of "*", "-" or "=" (then it reads "* * *")
@@ -31,8 +32,8 @@ public:
     const String32& encodingName() const { return _encodingName; }
     const String32& languageCode() const { return _languageCode; } // as detected; empty when unknown
 
-    // The next line without its end. After maxLength characters it is cut behind the next blank. Heading marks are only
-    // looked for when the caller takes the flags.
+    // The next line without its end. After maxLength characters it is cut behind the next blank, or somewhere when that
+    // is far away. Heading marks are only looked for when the caller takes the flags.
     String32 readLine(int maxLength, uint32_t* flags = nullptr);
 
 protected:
@@ -46,12 +47,15 @@ protected:
     // True while there is a character at _chars[_charPos]; sets the end flag when the text is over.
     bool hasChar() { return _charPos < _charCount || refillAtEnd(); }
 
+    // The same as readLine() without heading marks. False when the line goes on.
+    bool readLinePiece(int maxLength, String32& piece);
+
     // Decodes `size` bytes from a position of the stream on, at most maxChars characters. For looking at a text's
     // start: rewind() afterwards.
     int ReadTextBytes(uint32_t position, uint32_t size, Char32* out, int maxChars);
 
-    // For an encoding that the text itself declares. A byte-order mark knows better, and a declaration that could be
-    // read byte by byte (or not) tells whether the text is in UTF-16 or UTF-32.
+    // For an encoding that the text itself declares. A byte-order mark knows better, and so do the letters that
+    // autodetectEncoding() has seen: they are in UTF-8 or not.
     void selectDeclaredEncoding(const Char32* name);
 
     // Unread characters are [_charPos, _charCount); a 0 stands behind the last one, so that a scan may stop there.
@@ -69,4 +73,5 @@ private:
     int decodeTextChars(Char32* out, int room);
 
     bool _hasByteOrderMark = false;
+    Utf8Evidence _utf8Evidence = Utf8Evidence::None;
 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int kMaxLineLength = 4096;
+constexpr int kPieceLength = 4096;
 
 // The text side of a parser, without anything to parse.
 class WholeTextReader final : public LVTextFileBase {
@@ -34,14 +34,17 @@ bool WholeTextReader::detectFormat()
 
 bool WholeTextReader::parseDocument()
 {
+    bool isLineEnded = true;
     while (hasChar()) {
-        String32 line = readLine(kMaxLineLength);
-        int length = _text.length() + line.length() + 1;
+        String32 piece;
+        bool isAtLineStart = isLineEnded;
+        isLineEnded = readLinePiece(kPieceLength, piece);
+        int length = _text.length() + piece.length() + 1;
         if (_text.capacity() < length)
             _text.reserve(length + length / 2);
-        if (!_text.isEmpty())
+        if (isAtLineStart && !_text.isEmpty())
             _text += U'\n';
-        _text += line;
+        _text += piece;
     }
     _text.shrinkToFit();
     return true;

@@ -123,12 +123,90 @@ TEST(EncodingDetectorTest, RecognisesARussianBookInAllItsEncodings)
     EXPECT_EQ(detect(readSharedFile("books/txt/formatting-ru.utf16le.txt")), "utf-16le en");
 }
 
-// Nothing but its quotation marks tells a plain text in English from UTF-8.
-TEST(EncodingDetectorTest, ReadsTypographicMarksInEnglish)
+TEST(EncodingDetectorTest, RecognisesWesternLanguagesByAFewSentences)
+{
+    struct {
+        const char* text;
+        const char* encoding;
+        const char* expected;
+    } cases[] = {
+        {"Det var en kold aften i november, og regnen slog mod ruderne. Den gamle mand sad ved vinduet og så ud over "
+         "havnen, hvor bådene gyngede i mørket. Næste morgen var vejret blevet bedre, og de gik ned ad gaden for at "
+         "købe brød og mælk.",
+         "CP1252", "cp1252"},
+        {"Det var en kald kveld i november, og regnet slo mot rutene. Den gamle mannen så ut over havnen, der båtene "
+         "gynget i mørket. «Når kommer de hjem?» spurte jenta, men han svarte ikke. De gikk ned gata for å kjøpe brød.",
+         "CP1252", "cp1252 nb"},
+        {"Det var en kall kväll i november och regnet slog mot rutorna. Den gamle mannen såg ut över hamnen, där "
+         "båtarna "
+         "gungade i mörkret. ”När kommer de hem?” frågade flickan. De gick nedför gatan för att köpa bröd och mjölk.",
+         "CP1252", "cp1252 sv"},
+        {"Oli kylmä marraskuun ilta, ja sade hakkasi ikkunoita. Vanha mies istui ikkunan ääressä ja katseli satamaan, "
+         "jossa veneet keinuivat pimeässä. Aamulla sää oli parempi, ja he lähtivät ostamaan leipää ja maitoa.",
+         "CP1252", "cp1252 fi"},
+        {"Era uma noite fria de novembro. O velho olhava para o porto, onde os barcos balançavam na escuridão. «Quando "
+         "é "
+         "que eles voltam?», perguntou a menina, mas ele não respondeu. Ninguém tinha notícias do navio, e no "
+         "estaleiro "
+         "só se falava da tempestade. Também não havia cartas; a estação estava fechada até às três.",
+         "CP1252", "cp1252 pt"},
+        {"Het was een koude avond in november. ‘Wanneer komen ze thuis?’ vroeg het meisje, maar hij gaf geen antwoord. "
+         "Niemand had één bericht van het schip gekregen; de financiële zorgen van de reders waren geëindigd, zei men, "
+         "maar van de tweeëntwintig zeelieden sprak niemand.",
+         "CP1252", "cp1252 nl"},
+        {"Það var kalt kvöld í nóvember og regnið barði rúðurnar. Gamli maðurinn sat við gluggann og horfði út yfir "
+         "höfnina þar sem bátarnir rugguðu í myrkrinu.",
+         "CP1252", "cp1252 is"},
+        {"Ishte një natë e ftohtë nëntori dhe shiu binte mbi xhama. Plaku rrinte pranë dritares dhe shikonte portin, "
+         "ku "
+         "varkat lëkundeshin në errësirë.",
+         "CP1252", "cp1252 sq"},
+        {"Bol studený novembrový večer a dážď bil do okien. Starý muž sedel pri okne a díval sa na prístav, kde sa "
+         "člny "
+         "hojdali v tme. „Kedy prídu domov?“ spýtalo sa dievča, ale on neodpovedal. Ľudia stáli pred domom a čakali na "
+         "veľkú správu, ktorá nikdy neprišla.",
+         "CP1250", "cp1250 cs"},
+        {"Bila je hladna večer i kiša je udarala o prozore. „Kada dolaze kući?“ upitala je djevojčica, ali on nije "
+         "odgovorio. Sljedećeg jutra zajedno su krenuli niz ulicu kupiti kruh i mlijeko. U brodogradilištu se pričalo "
+         "samo o oluji, što je već svima dojadilo.",
+         "CP1250", "cp1250 sr"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(detect(encode(c.text, c.encoding)).substr(0, strlen(c.expected)), c.expected) << c.text;
+}
+
+// Next to nothing tells a plain text in English from UTF-8.
+TEST(EncodingDetectorTest, RecognisesEnglishByItsWords)
+{
+    const std::string english = "The old man sat by the window and looked out over the harbour, where the boats rocked "
+                                "in the dark. Next morning the weather was better, and they walked down the street. ";
+    for (std::string sign : {"£5", "© 1999", "café", "“Yes,” he said, and didn’t move — not an inch…", "5 °C", "a b"})
+        EXPECT_EQ(detect(encode(english + sign + ' ' + english, "CP1252")), "cp1252 en") << sign;
+}
+
+TEST(EncodingDetectorTest, FindsTheEncodingOfAForeignPassageInEnglish)
 {
     SKIP_WITHOUT_SHARED_FILES();
-    const std::string text = encode(readSharedFile("books/txt/sherlock-holmes.txt").substr(20000, 100000), "CP1252");
-    EXPECT_EQ(detect(text).substr(0, 6), "cp1252");
+    const std::string english = readSharedFile("books/txt/sherlock-holmes.txt").substr(20000, 30000);
+    const auto passage = [](const char* language, size_t length) {
+        return readSharedFile(std::string("languages/declaration/") + language + ".txt").substr(0, length);
+    };
+    struct {
+        std::string text;
+        const char* encoding;
+        const char* expected;
+    } cases[] = {
+        {english, "CP1252", "cp1252 en"},
+        {english + passage("ru", 1000), "CP1251", "cp1251 en"},
+        {english + passage("ru", 1000), "KOI8-R", "koi8r en"},
+        {english + passage("el", 1000), "CP1253", "cp1253 en"},
+        {english.substr(0, 10000) + passage("zh", 5000), "GBK", "gbk en"},
+        {english + passage("pl", 10000), "CP1250", "cp1250"},
+        {english.substr(0, 5000) + passage("ru", 20000), "CP1251", "cp1251 ru"},
+        {english.substr(0, 5000) + passage("ru", 20000), "CP866", "cp866 ru"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(detect(encode(c.text, c.encoding)).substr(0, strlen(c.expected)), c.expected) << c.encoding;
 }
 
 TEST(EncodingDetectorTest, KnowsUnicodeByItsMarks)
@@ -156,6 +234,16 @@ TEST(EncodingDetectorTest, KnowsUnicodeByItsMarks)
     };
     for (const auto& c : cases)
         EXPECT_EQ(detect(c.bytes), c.expected) << testing::PrintToString(c.bytes);
+}
+
+TEST(EncodingDetectorTest, ReadsUtf8InSpiteOfADamagedByte)
+{
+    SKIP_WITHOUT_SHARED_FILES();
+    for (std::string language : {"fr", "ru", "el", "ja", "zh"}) {
+        std::string text = readSharedFile("languages/declaration/" + language + ".txt");
+        text.insert(text.find(' ', 1000), "\xFF");
+        EXPECT_EQ(detect(text), "utf-8 en") << language;
+    }
 }
 
 TEST(EncodingDetectorTest, ChecksUtf8ExceptForItsCutOffEnd)
@@ -207,6 +295,7 @@ TEST(EncodingDetectorTest, BelievesADeclarationThatCanBeTrue)
     EXPECT_EQ(detect(page("KOI8-R")), "KOI8-R ru");
     EXPECT_EQ(detect(page("utf-16")), "cp1251 ru");
     EXPECT_EQ(detect(page("klingon")), "cp1251 ru");
+    EXPECT_EQ(detect(page("utf-8")), "cp1251 ru");
 
     RecordingLog log;
     detect(page("windows-1251"));

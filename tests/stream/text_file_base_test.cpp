@@ -97,6 +97,20 @@ TEST(TextFileBaseTest, CutsLongLinesBehindABlank)
     EXPECT_EQ(utf8(reader.readLine(2001)), "next");
 }
 
+TEST(TextFileBaseTest, CutsTextWithoutBlanksButNoCharacter)
+{
+    const std::string accented = "e\xCC\x81"; // a letter and its accent
+    Reader reader("x" + repeated(accented, 300000), U"utf-8");
+    int length = 0;
+    while (!reader.atEnd()) {
+        String32 piece = reader.readLine(2000);
+        EXPECT_LE(piece.length(), 4000);
+        EXPECT_NE(piece[0], 0x301u);
+        length += piece.length();
+    }
+    EXPECT_EQ(length, 200001);
+}
+
 TEST(TextFileBaseTest, FindsHeadingMarksOnlyForWhoeverTakesTheFlags)
 {
     struct {
@@ -185,20 +199,25 @@ TEST(TextFileBaseTest, KeepsItsDecoderForAnUnknownName)
 TEST(TextFileBaseTest, BelievesADeclarationOnlyWhereItCanBeTrue)
 {
     struct {
-        const char* bytes;
-        const Char32* detected;
+        std::string bytes;
         const Char32* declared;
         const char* inUse;
     } cases[] = {
-        {"plain", U"utf-8", U"windows-1251", "windows-1251"},
-        {"plain", U"utf-8", U"utf-16", "utf-8"},
-        {"plain", U"utf-16le", U"windows-1251", "utf-16le"},
-        {"\xEF\xBB\xBFplain", U"utf-8", U"windows-1251", "utf-8"},
+        {"Plain ASCII so far.", U"windows-1251", "windows-1251"},
+        {"Plain ASCII so far.", U"utf-16", "utf-8"},
+        {"Plain ASCII so far.", U"klingon", "utf-8"},
+        {{"\xFF\xFEp\0l\0a\0i\0n\0 \0t\0e\0x\0t\0", 22}, U"windows-1251", "utf-16le"},
+        {"\xEF\xBB\xBFPlain ASCII so far.", U"windows-1251", "utf-8"},
+        {"A caf\xC3\xA9 and a restaurant.", U"windows-1251", "utf-8"},
+        {"\xD0\xEE\xF1\xF1\xE8\xFF, \xEE\xE4\xE8\xED\xED\xE0\xE4\xF6\xE0\xF2\xFC", U"utf-8", "cp1251"},
+        {"\xD0\xEE\xF1\xF1\xE8\xFF, \xEE\xE4\xE8\xED\xED\xE0\xE4\xF6\xE0\xF2\xFC", U"koi8-r", "koi8-r"},
     };
     for (const auto& c : cases) {
-        Reader reader(c.bytes, c.detected);
+        Reader reader(c.bytes);
+        EXPECT_TRUE(reader.autodetectEncoding(false));
+        reader.rewind();
         reader.selectDeclaredEncoding(c.declared);
-        EXPECT_EQ(utf8(reader.encodingName()), c.inUse);
+        EXPECT_EQ(utf8(reader.encodingName()), c.inUse) << c.bytes;
     }
 }
 

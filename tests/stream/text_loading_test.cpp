@@ -33,6 +33,12 @@ TEST(TextLoadingTest, LeavesStylesheetsAsTheyAre)
 {
     EXPECT_EQ(load("\xEF\xBB\xBFp { margin: 0 }\n*\n{ color: red }"), "p { margin: 0 }\n*\n{ color: red }");
     EXPECT_EQ(load("\xEF\xBB\xBFp{margin:0}"), "p{margin:0}");
+
+    std::string longLine = "q::before { content: \"";
+    for (int i = 0; i < 20000; ++i)
+        longLine += i < 10000 ? "a b " : "abcd";
+    longLine += "\" }\nq { margin: 0 }";
+    EXPECT_TRUE(load(longLine) == longLine);
 }
 
 TEST(TextLoadingTest, ReadsRussianInItsOldEncoding)

@@ -13,13 +13,13 @@ namespace {
 constexpr int kAny = -1;
 
 // What each likeness is worth. The typeface asked for outweighs all but the features; weight and slant together count
-// less than the size, in which only live fonts differ.
+// less than the size, in which only live fonts differ. Monospace stands apart: other families are worth nothing in its
+// place, nor is it in theirs.
 constexpr int kSameTypeface = 256000;
 constexpr int kSameFeatures = 256000;
 constexpr int kSameSize = 25600;
 constexpr int kSameFamily = 25600;
-constexpr int kOtherFamily =
-    6400;                       // monospace stands apart: it is worth nothing in the place of others, nor they in its
+constexpr int kOtherFamily = 6400;
 constexpr int kSameStyle = 256; // of the weight, and of the slant
 constexpr int kLikeStyle = 128;
 constexpr int kStyleFactor = 5;

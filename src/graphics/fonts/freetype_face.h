@@ -206,6 +206,5 @@ private:
 
     static constexpr int kUnknownMetric = 0x7FFF;
 
-    int _hyphenWidth = 0; // 0 until it was asked
     std::array<int, MathMetricCount> _layoutMetrics;
 };

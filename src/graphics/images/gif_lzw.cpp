@@ -21,6 +21,8 @@ void GifLzwDecoder::clearTable()
 bool GifLzwDecoder::decode(std::span<const uint8_t> block)
 {
     for (const uint8_t byte : block) {
+        if (_state != State::Running)
+            break;
         _bits |= uint32_t(byte) << _bitCount;
         _bitCount += 8;
         while (_bitCount >= _codeSize && _state == State::Running) {
@@ -29,8 +31,6 @@ bool GifLzwDecoder::decode(std::span<const uint8_t> block)
             _bitCount -= _codeSize;
             _state = decodeCode(code);
         }
-        if (_state != State::Running)
-            break;
     }
     return _state != State::Damaged;
 }

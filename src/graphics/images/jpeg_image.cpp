@@ -83,15 +83,17 @@ bool JpegReader::attempt(const Step& step)
 
 bool JpegReader::readHeader()
 {
-    return _stream.MoveTo(0) == 0 && attempt([this] {
-               jpeg_create_decompress(&_state);
-               _state.mem->max_memory_to_use = long(kMaxPictureBytes);
-               _state.src = &_source;
-               _state.progress = &_progress;
-               jpeg_read_header(&_state, TRUE);
-               if (!isDecodableSize(_state.image_width, _state.image_height))
-                   ERREXIT1(&_state, JERR_IMAGE_TOO_BIG, JPEG_MAX_DIMENSION);
-           });
+    if (_stream.MoveTo(0) != 0)
+        return false;
+    return attempt([this] {
+        jpeg_create_decompress(&_state);
+        _state.mem->max_memory_to_use = long(kMaxPictureBytes);
+        _state.src = &_source;
+        _state.progress = &_progress;
+        jpeg_read_header(&_state, TRUE);
+        if (!isDecodableSize(_state.image_width, _state.image_height))
+            ERREXIT1(&_state, JERR_IMAGE_TOO_BIG, JPEG_MAX_DIMENSION);
+    });
 }
 
 bool JpegReader::start()

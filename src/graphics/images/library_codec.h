@@ -29,8 +29,9 @@ private:
     jmp_buf _wayOut;
 };
 
-// Even a picture that is decoded a row at a time takes time for each pixel that its header promises.
+// A picture that is decoded a row at a time needs little memory, but time for each pixel that its header promises.
 constexpr bool isDecodableSize(uint32_t width, uint32_t height)
 {
-    return uint64_t(width) * height <= kMaxPictureBytes / sizeof(Color32);
+    constexpr uint64_t kMaxPixels = 64u << 20;
+    return uint64_t(width) * height <= kMaxPixels;
 }

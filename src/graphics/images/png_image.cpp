@@ -43,7 +43,9 @@ PngReader::PngReader(LVStream& stream)
 
 bool PngReader::readHeader()
 {
-    return _png && _stream.MoveTo(0) == 0 && _errorExit.attempt([this] {
+    if (!_png || _stream.MoveTo(0) != 0)
+        return false;
+    return _errorExit.attempt([this] {
         _info = png_create_info_struct(_png);
         if (!_info)
             png_error(_png, "cannot create png info struct");
