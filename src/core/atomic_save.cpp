@@ -25,6 +25,8 @@ public:
     explicit TemporaryFile(const String32& target) : _path(string32ToLocalEncoding(target) + ".tmp.XXXXXX")
     {
         _descriptor = mkostemp(_path.mutableData(), O_CLOEXEC);
+        if (_descriptor < 0)
+            _path.clear(); // whatever has that name isn't ours
     }
     ~TemporaryFile()
     {

@@ -1,6 +1,7 @@
 // The units of text, and the points, rectangles and colours that every folder speaks of.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 // One byte of UTF-8 or single-byte text. Plain char is unsigned on the device and signed on a desktop: whatever orders,
@@ -38,3 +39,9 @@ struct Rect {
 
     bool operator==(const Rect&) const = default;
 };
+
+// What two rectangles share: empty when they don't meet.
+constexpr Rect intersection(const Rect& a, const Rect& b)
+{
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
+}

@@ -12,11 +12,8 @@ public:
 };
 
 // A mutex whose holder can wait until another thread notifies it; waiting releases the lock meanwhile.
-class EngineCondition {
+class EngineCondition : public EngineMutex {
 public:
-    virtual ~EngineCondition() = default;
-    virtual void lock() = 0;
-    virtual void unlock() = 0;
     virtual void wait() = 0;
     virtual void notify() = 0;
 };

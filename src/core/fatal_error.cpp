@@ -24,9 +24,7 @@ void raiseFatalError(int code, const char* message)
 
 void defaultFatalHandler(int code, const char* message)
 {
-    char codeText[16];
-    snprintf(codeText, sizeof codeText, "%d", code);
-    fprintf(stderr, "FATAL ERROR #%s: %s\n", codeText, message);
+    fprintf(stderr, "FATAL ERROR #%d: %s\n", code, message);
     _exit(code);
 }
 

@@ -33,11 +33,7 @@ void zr_sigaction(int signal)
     removeFatalCleanupFile();
     ZRLog::writeError("zr_sigaction(%d)", signal);
 
-    const struct sigaction& previous = previousActions[signal];
-    if (previous.sa_handler == SIG_IGN)
-        return;
-    if (previous.sa_handler == SIG_DFL)
-        raise(signal); // the handler is gone by now: the signal's own effect follows
-    else
-        previous.sa_handler(signal);
+    // Whatever stood there before, a handler of either kind, the default or nothing, takes the signal now.
+    sigaction(signal, &previousActions[signal], nullptr);
+    raise(signal);
 }

@@ -20,14 +20,11 @@ int wantedBuckets(int itemCount)
 
 } // namespace
 
-String32IndexedList::String32IndexedList(int bucketCount)
-    : _bucketCount(bucketCount), _firstInBucket(size_t(bucketCount), kNone)
-{
-}
+String32IndexedList::String32IndexedList(int bucketCount) : _firstInBucket(size_t(bucketCount), kNone) {}
 
 int String32IndexedList::add(const Char32* text)
 {
-    if (_firstInBucket.empty() || _bucketCount < count() * 2)
+    if (_firstInBucket.empty() || bucketCount() < count() * 2)
         resizeIndex(wantedBuckets(count()));
     const int present = find(text);
     if (present != kNone)
@@ -41,7 +38,7 @@ int String32IndexedList::find(const Char32* text) const
 {
     if (_firstInBucket.empty() || _items.isEmpty())
         return kNone;
-    int item = _firstInBucket[fnvHashChars32(text) % uint32_t(_bucketCount)];
+    int item = _firstInBucket[bucketOf(text)];
     while (item != kNone && cstrCompare32(_items[item].data(), text) != 0)
         item = _nextInBucket[size_t(item)];
     return item;
@@ -56,13 +53,12 @@ void String32IndexedList::clear()
 
 void String32IndexedList::resizeIndex(int bucketCount)
 {
-    if (bucketCount != int(_firstInBucket.size()))
+    if (bucketCount != this->bucketCount())
         rebuildIndex(bucketCount);
 }
 
 void String32IndexedList::rebuildIndex(int bucketCount)
 {
-    _bucketCount = bucketCount;
     _firstInBucket.assign(size_t(bucketCount), kNone);
     _nextInBucket.clear();
     if (bucketCount > 0) {
@@ -74,9 +70,14 @@ void String32IndexedList::rebuildIndex(int bucketCount)
 // Items are recorded in their order, so the chain links grow with the list.
 void String32IndexedList::record(int item)
 {
-    int& first = _firstInBucket[fnvHashChars32(_items[item].data()) % uint32_t(_bucketCount)];
+    int& first = _firstInBucket[bucketOf(_items[item].data())];
     _nextInBucket.push_back(first);
     first = item;
+}
+
+size_t String32IndexedList::bucketOf(const Char32* text) const
+{
+    return fnvHashChars32(text) % _firstInBucket.size();
 }
 
 bool String32IndexedList::unpackFrom(PackBuffer& buffer)

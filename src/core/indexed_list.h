@@ -18,7 +18,7 @@ public:
     int find(const Char32* text) const; // -1 when it's absent
     void clear();
 
-    int bucketCount() const { return _bucketCount; }
+    int bucketCount() const { return int(_firstInBucket.size()); }
     void resizeIndex(int bucketCount);
 
     // Replace the list by the one in a "STRS" block; false when the block is damaged.
@@ -27,11 +27,11 @@ public:
 private:
     void rebuildIndex(int bucketCount);
     void record(int item);
+    size_t bucketOf(const Char32* text) const;
 
     // Items of one bucket are chained by index: _firstInBucket leads to an item, _nextInBucket to the one after it; -1
     // ends.
     String32List _items;
-    int _bucketCount;
     std::vector<int> _firstInBucket;
     std::vector<int> _nextInBucket;
 };

@@ -4,12 +4,6 @@
 
 #include "stream/stream.h"
 
-namespace {
-
-constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-
-} // namespace
-
 bool KeyValueText::read(LVStream* stream)
 {
     if (!stream || stream->GetOpenMode() != OpenRead)

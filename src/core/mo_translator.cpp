@@ -9,12 +9,14 @@
 #include "core/log.h"
 #include "core/translator.h"
 #include "stream/open_path.h"
+#include "stream/stream_tools.h"
 
 namespace {
 
 constexpr uint32_t kMagic = 0x950412DE;
 constexpr uint32_t kMostTexts = 10000;
 constexpr uint32_t kLongestText = 16383;
+constexpr int kBufferSize = 64 * 1024; // a catalogue is read in thousands of small steps
 
 struct TextPlace {
     uint32_t length;
@@ -86,7 +88,7 @@ private:
 
 bool ZRMoFileTranslator::openMoFile(const char* utf8Path)
 {
-    const LVStreamRef stream = LVOpenPathStreamUtf8(utf8Path, OpenRead);
+    const LVStreamRef stream = LVWrapCachedStream(LVOpenPathStreamUtf8(utf8Path, OpenRead), kBufferSize);
     if (!stream) {
         ZRLog::writeError("ZRMoFileTranslator::openMoFile() - Cannot open .mo file");
         return false;

@@ -12,11 +12,10 @@
 #include "core/pack_buffer.h"
 #include "core/properties.h"
 #include "core/string_convert.h"
-#include "stream/stream_tools.h"
+#include "stream/stream.h"
 
 namespace {
 
-constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 constexpr std::string_view kLineEnd = "\r\n";
 constexpr std::string_view kEscapedBytes("\0\n\r\\", 4);
 constexpr std::string_view kEscapeLetters = "0nr\\";
@@ -69,7 +68,7 @@ bool ZRPropAccessor::writeToStream(LVStream* stream) const
 {
     if (!stream || (stream->GetOpenMode() != OpenWrite && stream->GetOpenMode() != OpenReadWrite))
         return false;
-    std::string text(kByteOrderMark);
+    std::string text(KeyValueText::kByteOrderMark);
     for (int i = 0; i < entryCount(); ++i) {
         text += pathPrefix().view();
         text += nameAt(i);
@@ -77,8 +76,7 @@ bool ZRPropAccessor::writeToStream(LVStream* stream) const
         appendEscaped(text, string32ToUtf8(valueAt(i)).view());
         text += kLineEnd;
     }
-    const LVStreamRef file = LVMemoryStreamFor(text.data(), uint32_t(text.size()), false, OpenRead);
-    return LVCopyStreamData(stream, file.get()) == text.size();
+    return stream->WriteFully(text.data(), uint32_t(text.size())) == text.size();
 }
 
 void ZRPropAccessor::packInto(PackBuffer& buffer) const

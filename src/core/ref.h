@@ -72,72 +72,32 @@ public:
     int32_t refCount = 0;
 };
 
-template <class T>
-class LVCountedRef {
+// The two kinds of handles on such objects: Lock is held while a count changes.
+template <class T, class Lock>
+class CountingRef {
 public:
-    LVCountedRef() = default;
-    LVCountedRef(std::nullptr_t) {}
-    LVCountedRef(T* object) : _object(object) { retain(); }
-    LVCountedRef(const LVCountedRef& other) : _object(other._object) { retain(); }
-    LVCountedRef(LVCountedRef&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
-    template <class Derived>
-    requires std::is_convertible_v<Derived*, T*> LVCountedRef(const LVCountedRef<Derived>& other)
-        : LVCountedRef(other.get())
+    CountingRef() = default;
+    CountingRef(std::nullptr_t) {}
+    CountingRef(T* object) : _object(object)
     {
-    }
-    ~LVCountedRef() { release(); }
-
-    LVCountedRef& operator=(LVCountedRef other) noexcept
-    {
-        std::swap(_object, other._object);
-        return *this;
-    }
-    void clear() { release(); }
-
-    bool isNull() const { return !_object; }
-    explicit operator bool() const { return _object != nullptr; }
-    T* get() const { return _object; }
-    T* operator->() const { return _object; }
-    T& operator*() const { return *_object; }
-    bool operator==(const LVCountedRef& other) const { return _object == other._object; }
-
-private:
-    void retain()
-    {
-        if (_object)
-            ++_object->refCount;
-    }
-    void release()
-    {
-        static_assert(sizeof(T) != 0, "the destructor of an incomplete type would be skipped");
-        T* object = std::exchange(_object, nullptr);
-        if (object && --object->refCount == 0)
-            delete object;
-    }
-
-    T* _object = nullptr;
-};
-
-template <class T>
-class LVGuardedRef {
-public:
-    LVGuardedRef() = default;
-    LVGuardedRef(std::nullptr_t) {}
-    LVGuardedRef(T* object) : _object(object)
-    {
-        const EngineMutexLock lock(engineRefMutex);
+        [[maybe_unused]] const Lock lock{};
         retain();
     }
-    LVGuardedRef(const LVGuardedRef& other)
+    CountingRef(const CountingRef& other)
     {
-        const EngineMutexLock lock(engineRefMutex);
+        [[maybe_unused]] const Lock lock{};
         _object = other._object;
         retain();
     }
-    LVGuardedRef(LVGuardedRef&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
-    ~LVGuardedRef() { release(); }
+    CountingRef(CountingRef&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
+    template <class Derived>
+    requires std::is_convertible_v<Derived*, T*> CountingRef(const CountingRef<Derived, Lock>& other)
+        : CountingRef(other.get())
+    {
+    }
+    ~CountingRef() { release(); }
 
-    LVGuardedRef& operator=(LVGuardedRef other) noexcept
+    CountingRef& operator=(CountingRef other) noexcept
     {
         std::swap(_object, other._object);
         return *this;
@@ -149,7 +109,7 @@ public:
     T* get() const { return _object; }
     T* operator->() const { return _object; }
     T& operator*() const { return *_object; }
-    bool operator==(const LVGuardedRef& other) const { return _object == other._object; }
+    bool operator==(const CountingRef& other) const { return _object == other._object; }
 
 private:
     void retain()
@@ -161,17 +121,28 @@ private:
     void release()
     {
         static_assert(sizeof(T) != 0, "the destructor of an incomplete type would be skipped");
-        if (!_object)
-            return;
-        T* unused = nullptr;
-        {
-            const EngineMutexLock lock(engineRefMutex);
-            T* object = std::exchange(_object, nullptr);
-            if (--object->refCount == 0)
-                unused = object;
-        }
-        delete unused;
+        delete takeLast();
+    }
+    // The object, when this was its last handle; the handle is empty afterwards.
+    T* takeLast()
+    {
+        [[maybe_unused]] const Lock lock{};
+        T* object = std::exchange(_object, nullptr);
+        return object && --object->refCount == 0 ? object : nullptr;
     }
 
     T* _object = nullptr;
 };
+
+struct NoRefLock {};
+
+class RefMutexLock : public EngineMutexLock {
+public:
+    RefMutexLock() : EngineMutexLock(engineRefMutex) {}
+};
+
+template <class T>
+using LVCountedRef = CountingRef<T, NoRefLock>;
+
+template <class T>
+using LVGuardedRef = CountingRef<T, RefMutexLock>;

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdlib>
 #include <functional>
+#include <string>
 
 #include "core/char_buffers.h"
 #include "core/char_classes.h"
@@ -57,10 +58,22 @@ int checkedCapacity(int64_t capacity)
     return int(capacity);
 }
 
-// How many units of a text of `length` a range from `pos` takes in.
+// How many units of a text of `length` a range from `pos` takes in; none when it begins outside the text.
 int unitsInRange(int length, int pos, int count)
 {
-    return std::max(0, std::min(count, length - pos));
+    return pos < 0 ? 0 : std::max(0, std::min(count, length - pos));
+}
+
+// The source may reach into the target from behind.
+template <class Unit, class Source>
+void copyUnits(Unit* to, const Source* from, int count)
+{
+    if constexpr (std::same_as<Unit, Source>) {
+        std::char_traits<Unit>::move(to, from, size_t(count));
+    } else {
+        for (int i = 0; i < count; ++i)
+            to[i] = static_cast<Unit>(from[i]);
+    }
 }
 
 } // namespace
@@ -175,7 +188,7 @@ void BasicString<Unit>::shrinkToFit()
 
 // -- assigning --------------------------------------------------------------------------------------------------------
 
-// The source may lie in this string's own block: it is then no longer than the block and copied front to back.
+// The source may lie in this string's own block: it is then no longer than the block.
 template <class Unit>
 template <class Source>
 void BasicString<Unit>::assignUnits(const Source* text, int count)
@@ -187,8 +200,7 @@ void BasicString<Unit>::assignUnits(const Source* text, int count)
     Block* old = nullptr;
     if (isShared() || _block->capacity < count)
         old = std::exchange(_block, newBlock(checkedCapacity<Unit>(count)));
-    for (int i = 0; i < count; ++i)
-        _block->units[i] = static_cast<Unit>(text[i]);
+    copyUnits(_block->units, text, count);
     setLength(count);
     if (old)
         release(old);
@@ -244,8 +256,7 @@ void BasicString<Unit>::appendUnits(const Source* text, int count)
     const BasicString holder = keepAliveFor(text);
     const int oldLength = length();
     reserve(checkedCapacity<Unit>(int64_t(oldLength) + count));
-    for (int i = 0; i < count; ++i)
-        _block->units[oldLength + i] = static_cast<Unit>(text[i]);
+    copyUnits(_block->units + oldLength, text, count);
     setLength(oldLength + count);
 }
 
@@ -253,6 +264,12 @@ template <class Unit>
 void BasicString<Unit>::append(const BasicString& other)
 {
     appendUnits(other.data(), other.length());
+}
+
+template <class Unit>
+void BasicString<Unit>::append(View units)
+{
+    appendUnits(units.data(), int(units.size()));
 }
 
 template <class Unit>
@@ -296,7 +313,7 @@ template <class Unit>
 Unit* BasicString<Unit>::openGap(int pos, int count)
 {
     const int oldLength = length();
-    pos = std::min(pos, oldLength);
+    pos = std::clamp(pos, 0, oldLength);
     reserve(checkedCapacity<Unit>(int64_t(oldLength) + count));
     Unit* gap = _block->units + pos;
     std::copy_backward(gap, _block->units + oldLength, _block->units + oldLength + count);
@@ -364,7 +381,8 @@ void BasicString<Unit>::keepOnly(int first, int end)
         assignRange(*this, first, end - first);
         return;
     }
-    std::copy(data() + first, data() + end, _block->units);
+    if (first > 0)
+        copyUnits(_block->units, data() + first, end - first);
     setLength(end - first);
 }
 

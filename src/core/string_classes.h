@@ -103,6 +103,7 @@ public:
     // -- appending, inserting, removing -------------------------------------------------------------------------------
 
     void append(const BasicString& other);
+    void append(View units); // all of them, whatever they are
     void append(Unit unit) { appendRepeated(unit, 1); }
     void appendChars(const Unit* text);
     void appendCharsN(const Unit* text, int count);

@@ -2,21 +2,6 @@
 
 #include "core/log.h"
 
-namespace {
-
-class ConditionLock {
-public:
-    explicit ConditionLock(EngineCondition& condition) : _condition(condition) { _condition.lock(); }
-    ~ConditionLock() { _condition.unlock(); }
-    ConditionLock(const ConditionLock&) = delete;
-    ConditionLock& operator=(const ConditionLock&) = delete;
-
-private:
-    EngineCondition& _condition;
-};
-
-} // namespace
-
 ZRThreadExecutor::ZRThreadExecutor()
     : _condition(threadingBackend->createCondition()), _thread(threadingBackend->createThread(this))
 {
@@ -31,7 +16,7 @@ ZRThreadExecutor::~ZRThreadExecutor()
 
 void ZRThreadExecutor::execute(std::unique_ptr<ZRRunnable> task)
 {
-    const ConditionLock lock(*_condition);
+    const EngineMutexLock lock(_condition.get());
     if (_stopped) {
         ZRLog::writeError("Ignoring new task since executor is stopped");
         return;
@@ -43,7 +28,7 @@ void ZRThreadExecutor::execute(std::unique_ptr<ZRRunnable> task)
 void ZRThreadExecutor::stop()
 {
     {
-        const ConditionLock lock(*_condition);
+        const EngineMutexLock lock(_condition.get());
         _stopped = true;
         _tasks.clear();
         _condition->notify();
@@ -62,7 +47,7 @@ void ZRThreadExecutor::run()
 // Waits for a task; null when the executor has stopped.
 std::unique_ptr<ZRRunnable> ZRThreadExecutor::nextTask()
 {
-    const ConditionLock lock(*_condition);
+    const EngineMutexLock lock(_condition.get());
     while (_tasks.empty() && !_stopped)
         _condition->wait();
     if (_stopped)

@@ -1,7 +1,9 @@
 #include "graphics/base_draw_buf.h"
 
 #include <utility>
+#include <vector>
 
+#include "graphics/color_rows.h"
 #include "graphics/image_drawing.h"
 #include "graphics/pixel_math.h"
 
@@ -44,6 +46,26 @@ bool LVBaseDrawBuf::clipGlyph(int x, int y, const GlyphPixels& glyph, VisibleGly
     return visible.width > 0 && visible.height > 0;
 }
 
+// -- dashes -----------------------------------------------------------------------------------------------------------
+
+void LVBaseDrawBuf::drawDashedLine(const Rect& rect, Color32 color, int dash, int gap, DashDirection direction)
+{
+    const int period = dash + gap;
+    Rect visible = rect;
+    if (dash < 1 || period < 1 || !clipRectangle(visible))
+        return;
+    const Color32 opaqueColor = color & 0xFFFFFF;
+    if (direction == DashDirection::Horizontal) {
+        for (int x = visible.left - visible.left % period; x < visible.right; x += period)
+            fillRectangle({std::max(x, visible.left), visible.top, std::min(x + dash, visible.right), visible.bottom},
+                          opaqueColor);
+    } else {
+        for (int y = visible.top - visible.top % period; y < visible.bottom; y += period)
+            fillRectangle({visible.left, std::max(y, visible.top), visible.right, std::min(y + dash, visible.bottom)},
+                          opaqueColor);
+    }
+}
+
 // -- images -----------------------------------------------------------------------------------------------------------
 
 void LVBaseDrawBuf::drawScaledImage(const ImageSourceRef& image, int x, int y, int width, int height, bool dither)
@@ -54,6 +76,25 @@ void LVBaseDrawBuf::drawScaledImage(const ImageSourceRef& image, int x, int y, i
     image->decodeTo(&drawing);
     ++_drawnImageCount;
     _drawnPixelCount += uint32_t(width) * uint32_t(height);
+}
+
+// -- copies -----------------------------------------------------------------------------------------------------------
+
+void LVBaseDrawBuf::copyAsColors(LVDrawBuf& target, int x, int y, bool leaveOutBlack) const
+{
+    const Rect visible = intersection(target.drawableRect(), {x, y, x + _width, y + _height});
+    if (!_pixels || visible.isEmpty())
+        return;
+
+    constexpr Color32 kInvisible = 0xFF000000;
+    std::vector<Color32> colors(size_t(_width), 0);
+    const std::span<Color32> visibleColors(&colors[size_t(visible.left - x)], size_t(visible.width()));
+    for (int row = visible.top; row < visible.bottom; ++row) {
+        readRowColors(row - y, colors.data());
+        for (Color32& color : visibleColors)
+            color = color || !leaveOutBlack ? color & 0xFFFFFF : kInvisible;
+        drawColorRow(target.rowPointer(row), target.bitsPerPixel(), visible.left, visibleColors, {});
+    }
 }
 
 // -- sampling ---------------------------------------------------------------------------------------------------------

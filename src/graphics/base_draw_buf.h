@@ -32,6 +32,7 @@ public:
         return _pixels && y >= 0 && y < _height ? _pixels + size_t(y) * size_t(_rowBytes) : nullptr;
     }
     const uint8_t* rowPointer(int y) const final { return const_cast<LVBaseDrawBuf*>(this)->rowPointer(y); }
+    void drawDashedLine(const Rect& rect, Color32 color, int dash, int gap, DashDirection direction) override;
     Color32 averageColorIn(const Rect& rect16) const final;
     Color32 interpolatedColorAt(int x16, int y16) const final;
 
@@ -66,6 +67,11 @@ protected:
     // drawImage of every buffer with pixels: decodes the image into the rectangle and counts it. Nothing for a side
     // below 1.
     void drawScaledImage(const LVRef<LVImageSource>& image, int x, int y, int width, int height, bool dither);
+
+    // -- copies -------------------------------------------------------------------------------------------------------
+
+    // copyTo and copyOnTop between buffers of different depths.
+    void copyAsColors(LVDrawBuf& target, int x, int y, bool leaveOutBlack) const;
 
     // -- pixel memory -------------------------------------------------------------------------------------------------
 

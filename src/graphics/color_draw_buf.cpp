@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include "graphics/color_rows.h"
 #include "graphics/pixel_math.h"
 #include "graphics/rescaled_source.h"
 
@@ -248,21 +247,6 @@ void LVColorDrawBuf::fillRectangleWithPattern(const Rect& rect, Color32 color0, 
     });
 }
 
-void LVColorDrawBuf::drawDashedLine(const Rect& rect, Color32 color, int dash, int gap, DashDirection direction)
-{
-    const int period = dash + gap;
-    Rect visible = rect;
-    if (dash < 1 || period < 1 || !clipRectangle(visible))
-        return;
-    drawRows(visible, [&]<class Pixel>(Pixel* pixels, int y) {
-        for (int x = visible.left; x < visible.right; ++x, ++pixels) {
-            const int position = direction == DashDirection::Horizontal ? x : y;
-            if (position % period < dash)
-                *pixels = toPixel<Pixel>(color);
-        }
-    });
-}
-
 void LVColorDrawBuf::invertRectangle(const Rect& rect)
 {
     Rect visible = rect;
@@ -313,37 +297,27 @@ void LVColorDrawBuf::copyOnTop(LVDrawBuf& target, int x, int y) const
 
 void LVColorDrawBuf::copyPixels(LVDrawBuf& target, int x, int y, bool leaveOutBlack) const
 {
+    if (target.bitsPerPixel() != _bitsPerPixel)
+        return copyAsColors(target, x, y, leaveOutBlack);
     const Rect visible = intersection(target.drawableRect(), {x, y, x + _width, y + _height});
     if (!_pixels || visible.isEmpty())
         return;
-
-    constexpr Color32 kInvisible = 0xFF000000;
-    const int sourceX = visible.left - x;
-    const int width = visible.width();
-    std::vector<Color32> colors(size_t(_width), 0);
-    for (int targetY = visible.top; targetY < visible.bottom; ++targetY) {
-        uint8_t* targetRow = target.rowPointer(targetY);
-        if (target.bitsPerPixel() == _bitsPerPixel) {
-            const auto copy = _bitsPerPixel == 16 ? copySameDepth<uint16_t> : copySameDepth<Color32>;
-            copy(rowPointer(targetY - y), sourceX, targetRow, visible.left, width, leaveOutBlack);
-            continue;
-        }
-        readRowColors(targetY - y, colors.data());
-        for (Color32& color : colors)
-            color = color || !leaveOutBlack ? color & 0xFFFFFF : kInvisible;
-        drawColorRow(targetRow, target.bitsPerPixel(), visible.left, {&colors[size_t(sourceX)], size_t(width)}, {});
-    }
+    const auto copy = _bitsPerPixel == 16 ? copySameDepth<uint16_t> : copySameDepth<Color32>;
+    for (int row = visible.top; row < visible.bottom; ++row)
+        copy(rowPointer(row - y), visible.left - x, target.rowPointer(row), visible.left, visible.width(),
+             leaveOutBlack);
 }
 
 void LVColorDrawBuf::copyRescaled(const LVDrawBuf& source, int x, int y, int width, int height)
 {
-    const Rect visible = intersection(drawableRect(), {x, y, x + width, y + height});
+    const Rect place = {x, y, x + width, y + height};
+    const Rect visible = intersection(drawableRect(), place);
     if (!_pixels || visible.isEmpty() || source.fullRect().isEmpty())
         return;
-    RescaledSource rescaled(source, width, height);
+    RescaledSource rescaled(source, place, visible);
     std::vector<Color32> colors(size_t(visible.width()));
     drawRows(visible, [&]<class Pixel>(Pixel* pixels, int row) {
-        rescaled.readRow(row - y, visible.left - x, visible.right - x, colors.data());
+        rescaled.readRow(row, colors.data());
         std::transform(colors.begin(), colors.end(), pixels, toPixel<Pixel>);
     });
 }

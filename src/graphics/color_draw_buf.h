@@ -14,7 +14,6 @@ public:
     void fillRectangle(const Rect& rect, Color32 color) override; // blended by the colour's transparency
     void fillRectangleWithPattern(const Rect& rect, Color32 color0, Color32 color1,
                                   const std::array<uint8_t, 4>& pattern) override;
-    void drawDashedLine(const Rect& rect, Color32 color, int dash, int gap, DashDirection direction) override;
     void invertRectangle(const Rect& rect) override;
     void invertAll() override {}
     void blendGlyph(int x, int y, const GlyphPixels& glyph, const Color32* color) override;

@@ -3,7 +3,6 @@
 // that are shared travel in LVRef<LVDrawBuf> handles.
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <cstdint>
 
@@ -12,12 +11,6 @@
 #include "graphics/cacheable_object.h"
 
 class LVImageSource;
-
-// What two rectangles share: empty when they don't meet.
-constexpr Rect intersection(const Rect& a, const Rect& b)
-{
-    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
-}
 
 // How the bytes of a glyph's bitmap cover its pixels. Rows begin on a byte.
 enum class GlyphBitmapKind : uint8_t {

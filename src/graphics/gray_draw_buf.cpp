@@ -163,23 +163,6 @@ void LVGrayDrawBuf::fillRectangleWithPattern(const Rect& rect, Color32 color0, C
     }
 }
 
-void LVGrayDrawBuf::drawDashedLine(const Rect& rect, Color32 color, int dash, int gap, DashDirection direction)
-{
-    const int period = dash + gap;
-    Rect visible = rect;
-    if (dash < 1 || period < 1 || !clipRectangle(visible))
-        return;
-    if (direction == DashDirection::Horizontal) {
-        for (int x = visible.left - visible.left % period; x < visible.right; x += period)
-            fillRectangle({std::max(x, visible.left), visible.top, std::min(x + dash, visible.right), visible.bottom},
-                          color);
-    } else {
-        for (int y = visible.top - visible.top % period; y < visible.bottom; y += period)
-            fillRectangle({visible.left, std::max(y, visible.top), visible.right, std::min(y + dash, visible.bottom)},
-                          color);
-    }
-}
-
 void LVGrayDrawBuf::invertRectangle(const Rect& rect)
 {
     Rect visible = rect;

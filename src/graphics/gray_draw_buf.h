@@ -18,7 +18,6 @@ public:
     void fillRectangle(const Rect& rect, Color32 color) override;
     void fillRectangleWithPattern(const Rect& rect, Color32 color0, Color32 color1,
                                   const std::array<uint8_t, 4>& pattern) override;
-    void drawDashedLine(const Rect& rect, Color32 color, int dash, int gap, DashDirection direction) override;
     // At depth 2 only black and white change places, at depth 1 nothing changes.
     void invertRectangle(const Rect& rect) override;
     void invertAll() override;

@@ -95,8 +95,10 @@ void LVGrayDrawBuf::blendGlyphToBytes(const VisibleGlyph& glyph, GlyphBitmapKind
         uint8_t* pixels = rowPointer(y) + glyph.x;
         if (kind == GlyphBitmapKind::Gray) {
             const uint8_t* coverages = bitmap + glyph.column;
-            for (int i = 0; i < glyph.width; ++i)
-                pixels[i] = blend(pixels[i], textGray, coverages[i]);
+            for (int i = 0; i < glyph.width; ++i) {
+                if (coverages[i])
+                    pixels[i] = blend(pixels[i], textGray, coverages[i]);
+            }
         } else if (kind == GlyphBitmapKind::Mono) {
             for (int i = 0; i < glyph.width; ++i) {
                 if (isBitSet(bitmap, glyph.column + i))

@@ -7,7 +7,6 @@
 
 namespace {
 
-// Positions in the source are in 1/16 pixel.
 int sourcePosition(int position, int sourceLength, int length)
 {
     return int(int64_t(position) * sourceLength * 16 / length);
@@ -15,22 +14,26 @@ int sourcePosition(int position, int sourceLength, int length)
 
 } // namespace
 
-RescaledSource::RescaledSource(const LVDrawBuf& source, int width, int height)
-    : _source(source), _sourceWidth(source.bufferWidth()), _sourceHeight(source.bufferHeight()), _width(width),
-      _height(height), _averaged(width < _sourceWidth && height < _sourceHeight)
+RescaledSource::RescaledSource(const LVDrawBuf& source, const Rect& place, const Rect& visible)
+    : _source(source), _sourceWidth(source.bufferWidth()), _sourceHeight(source.bufferHeight()), _place(place),
+      _averaged(place.width() < _sourceWidth && place.height() < _sourceHeight)
 {
+    _columns.reserve(size_t(visible.width()) + 1);
+    for (int x = visible.left; x <= visible.right; ++x)
+        _columns.push_back(sourcePosition(x - place.left, _sourceWidth, place.width()));
 }
 
-void RescaledSource::readRow(int y, int first, int end, Color32* colors)
+int RescaledSource::sourceTopOf(int y) const
 {
-    if (first >= end)
-        return;
-    if (_sourceWidth < 1 || _sourceHeight < 1)
-        std::fill_n(colors, end - first, 0);
-    else if (_averaged)
-        averageRow(y, first, end, colors);
+    return sourcePosition(y - _place.top, _sourceHeight, _place.height());
+}
+
+void RescaledSource::readRow(int y, Color32* colors)
+{
+    if (_averaged)
+        averageRow(y, colors);
     else
-        interpolateRow(y, first, end, colors);
+        interpolateRow(y, colors);
 }
 
 const Color32* RescaledSource::sourceRow(int y)
@@ -44,36 +47,36 @@ const Color32* RescaledSource::sourceRow(int y)
     return row.colors.data();
 }
 
-void RescaledSource::interpolateRow(int y, int first, int end, Color32* colors)
+void RescaledSource::interpolateRow(int y, Color32* colors)
 {
-    const int y16 = sourcePosition(y, _sourceHeight, _height);
+    const int y16 = sourceTopOf(y);
     const Color32* top = sourceRow(y16 / 16);
     const Color32* bottom = sourceRow(std::min(y16 / 16 + 1, _sourceHeight - 1));
     const uint32_t fy = y16 % 16;
 
-    for (int x = first; x < end; ++x) {
-        const int x16 = sourcePosition(x, _sourceWidth, _width);
-        const int left = x16 / 16;
+    for (size_t i = 0; i + 1 < _columns.size(); ++i) {
+        const int left = _columns[i] / 16;
         const int right = std::min(left + 1, _sourceWidth - 1);
-        const uint32_t fx = x16 % 16;
-        *colors++ = interpolateColors(top[left], top[right], bottom[left], bottom[right], fx, fy);
+        const uint32_t fx = _columns[i] % 16;
+        colors[i] = interpolateColors(top[left], top[right], bottom[left], bottom[right], fx, fy);
     }
 }
 
 // Each source row is summed up for every column, then added with the part of its height that the picture's row covers.
-void RescaledSource::averageRow(int y, int first, int end, Color32* colors)
+void RescaledSource::averageRow(int y, Color32* colors)
 {
-    const int top = sourcePosition(y, _sourceHeight, _height);
-    const int bottom = sourcePosition(y + 1, _sourceHeight, _height);
-    _sums.assign(size_t(end - first) * 3, 0);
+    const int top = sourceTopOf(y);
+    const int bottom = sourceTopOf(y + 1);
+    const size_t columnCount = _columns.size() - 1;
+    _sums.assign(columnCount * 3, 0);
 
     for (int row = top / 16; row * 16 < bottom; ++row) {
         const Color32* pixels = sourceRow(row);
         const uint64_t rowWeight = uint64_t(std::min(bottom, row * 16 + 16) - std::max(top, row * 16));
         uint64_t* sums = _sums.data();
-        for (int x = first; x < end; ++x, sums += 3) {
-            const int left = sourcePosition(x, _sourceWidth, _width);
-            const int right = sourcePosition(x + 1, _sourceWidth, _width);
+        for (size_t i = 0; i < columnCount; ++i, sums += 3) {
+            const int left = _columns[i];
+            const int right = _columns[i + 1];
             uint32_t red = 0;
             uint32_t green = 0;
             uint32_t blue = 0;
@@ -91,9 +94,8 @@ void RescaledSource::averageRow(int y, int first, int end, Color32* colors)
     }
 
     const uint64_t* sums = _sums.data();
-    for (int x = first; x < end; ++x, sums += 3) {
-        const int width = sourcePosition(x + 1, _sourceWidth, _width) - sourcePosition(x, _sourceWidth, _width);
-        const uint64_t area = uint64_t(width) * uint64_t(bottom - top);
-        *colors++ = Color32(sums[0] / area << 16 | sums[1] / area << 8 | sums[2] / area);
+    for (size_t i = 0; i < columnCount; ++i, sums += 3) {
+        const uint64_t area = uint64_t(_columns[i + 1] - _columns[i]) * uint64_t(bottom - top);
+        colors[i] = Color32(sums[0] / area << 16 | sums[1] / area << 8 | sums[2] / area);
     }
 }

@@ -11,24 +11,27 @@ class LVDrawBuf;
 
 class RescaledSource {
 public:
-    // Both sides are at least 1. The source must stay as it is meanwhile.
-    RescaledSource(const LVDrawBuf& source, int width, int height);
+    // The source fills `place`, of which `visible` is read. None of the three is empty, and the source stays as it is
+    // meanwhile.
+    RescaledSource(const LVDrawBuf& source, const Rect& place, const Rect& visible);
 
     bool isAveraged() const { return _averaged; }
-    // The colours of the columns first .. end - 1 of row y go to colors[0] and on.
-    void readRow(int y, int first, int end, Color32* colors);
+    // The colours of row y of the visible part.
+    void readRow(int y, Color32* colors);
 
 private:
-    void interpolateRow(int y, int first, int end, Color32* colors);
-    void averageRow(int y, int first, int end, Color32* colors);
+    int sourceTopOf(int y) const;
+    void interpolateRow(int y, Color32* colors);
+    void averageRow(int y, Color32* colors);
     const Color32* sourceRow(int y);
 
     const LVDrawBuf& _source;
-    int _sourceWidth;
-    int _sourceHeight;
-    int _width;
-    int _height;
-    bool _averaged;
+    const int _sourceWidth;
+    const int _sourceHeight;
+    const Rect _place;
+    const bool _averaged;
+    // Where each visible column begins in the source, and where the last one ends. In 1/16 pixel, as all positions.
+    std::vector<int> _columns;
 
     // The two source rows read last: neighbouring rows of the picture need the same ones.
     struct Row {

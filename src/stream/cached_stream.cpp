@@ -46,12 +46,7 @@ StreamStatus LVCachedStream::ReadData(void* bytes, uint32_t count, uint32_t* cou
 
 StreamStatus LVCachedStream::Seek(int32_t offset, SeekOrigin origin, uint32_t* newPosition)
 {
-    const int64_t target = seekTarget(offset, origin, _position, _size);
-    if (target < 0 || target > _size)
-        return StreamFailed;
-    _position = uint32_t(target);
-    reportValue(newPosition, _position);
-    return StreamOk;
+    return seekWithin(_size, seekTarget(offset, origin, _position, _size), _position, newPosition);
 }
 
 LVCachedStream::Page* LVCachedStream::findPage(uint32_t position)

@@ -33,7 +33,7 @@ const LVContainerItemInfo* LVNamedContainer::GetItemInfo(int index) const
     return index >= 0 && index < _items.count() ? _items[index] : nullptr;
 }
 
-const LVCommonContainerItemInfo* LVArcContainerBase::FindItemInfo(const String32& name) const
+const LVCommonContainerItemInfo* LVNamedContainer::FindItemInfo(const String32& name) const
 {
     for (const LVCommonContainerItemInfo* item : _items) {
         if (item->name == name)

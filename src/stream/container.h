@@ -52,6 +52,7 @@ public:
     StreamStatus QuerySize(uint32_t* size) override; // fails until the container has its name
     int GetItemCount() const override { return _items.count(); }
     const LVContainerItemInfo* GetItemInfo(int index) const override;
+    const LVCommonContainerItemInfo* FindItemInfo(const String32& name) const; // the first of that very name
 
 protected:
     NameParts _name;
@@ -64,8 +65,7 @@ class LVArcContainerBase : public LVNamedContainer {
 public:
     explicit LVArcContainerBase(const LVStreamRef& stream) : _stream(stream) {}
 
-    const LVCommonContainerItemInfo* FindItemInfo(const String32& name) const; // the first of that very name
-    virtual int ReadTableOfContents() = 0;                                     // the number of items
+    virtual int ReadTableOfContents() = 0; // the number of items
 
 protected:
     LVStreamRef _stream;

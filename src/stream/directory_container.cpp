@@ -73,19 +73,10 @@ void LVDirectoryContainer::addFile(const String32& name, int64_t size, uint32_t 
     _items.add(item);
 }
 
-const LVCommonContainerItemInfo* LVDirectoryContainer::findItem(const String32& name) const
-{
-    for (const LVCommonContainerItemInfo* item : _items) {
-        if (item->name == name)
-            return item;
-    }
-    return nullptr;
-}
-
 LVStreamRef LVDirectoryContainer::OpenItemStream(const Char32* name, StreamOpenMode mode)
 {
     const String32 itemName(name);
-    const LVCommonContainerItemInfo* item = findItem(itemName);
+    const LVCommonContainerItemInfo* item = FindItemInfo(itemName);
     if (item && item->isContainer)
         return nullptr;
     LVStreamRef stream = LVOpenPathStream(_name.name() + itemName, mode);

@@ -11,7 +11,6 @@ public:
     LVStreamRef OpenItemStream(const Char32* name, StreamOpenMode mode) override;
 
 private:
-    const LVCommonContainerItemInfo* findItem(const String32& name) const;
     void addEntry(int directory, const char* entryName);
     void addFile(const String32& name, int64_t size, uint32_t flags);
 };

@@ -111,14 +111,6 @@ StreamStatus LVFileStream::Seek(int32_t offset, SeekOrigin origin, uint32_t* new
     return StreamOk;
 }
 
-StreamStatus LVFileStream::QuerySize(uint32_t* size)
-{
-    if (!size)
-        return StreamFailed;
-    *size = GetLength();
-    return StreamOk;
-}
-
 uint32_t LVFileStream::GetLength()
 {
     _size = std::max(_size, _position);

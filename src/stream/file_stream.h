@@ -13,7 +13,6 @@ public:
     StreamStatus ReadData(void* bytes, uint32_t count, uint32_t* countRead) override;
     StreamStatus WriteData(const void* bytes, uint32_t count, uint32_t* countWritten) override;
     StreamStatus Seek(int32_t offset, SeekOrigin origin, uint32_t* newPosition) override; // also beyond the end
-    StreamStatus QuerySize(uint32_t* size) override;
     uint32_t GetLength() override;                // a position beyond the end counts as written up to there
     StreamStatus SetSize(uint32_t size) override; // leaves the file alone: it grows when it's written
     StreamStatus FlushData(bool sync) override;

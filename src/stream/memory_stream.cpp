@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "core/fatal_error.h"
+#include "stream/seek_target.h"
 
 namespace {
 
@@ -90,27 +91,9 @@ StreamStatus LVMemoryStream::WriteData(const void* bytes, uint32_t count, uint32
 
 StreamStatus LVMemoryStream::Seek(int32_t offset, SeekOrigin origin, uint32_t* newPosition)
 {
-    int64_t target = 0;
-    if (origin == SeekFromStart)
-        target = offset;
-    else if (origin == SeekFromCurrent)
-        target = int64_t(_position) + offset;
-    else if (origin == SeekFromEnd)
-        target = int64_t(_size) + offset;
-
-    if (target < 0 || target > _size)
-        return StreamFailed;
-    _position = uint32_t(target);
-    reportValue(newPosition, _position);
-    return StreamOk;
-}
-
-StreamStatus LVMemoryStream::QuerySize(uint32_t* size)
-{
-    if (!size)
-        return StreamFailed;
-    *size = _size;
-    return StreamOk;
+    const bool isKnownOrigin = origin >= SeekFromStart && origin <= SeekFromEnd;
+    const int64_t target = isKnownOrigin ? seekTarget(offset, origin, _position, _size) : 0;
+    return seekWithin(_size, target, _position, newPosition);
 }
 
 StreamStatus LVMemoryStream::SetSize(uint32_t size)

@@ -21,7 +21,6 @@ public:
     StreamStatus ReadData(void* bytes, uint32_t count, uint32_t* countRead) override;
     StreamStatus WriteData(const void* bytes, uint32_t count, uint32_t* countWritten) override;
     StreamStatus Seek(int32_t offset, SeekOrigin origin, uint32_t* newPosition) override; // never beyond the end
-    StreamStatus QuerySize(uint32_t* size) override;
     uint32_t GetLength() override { return _size; }
     StreamStatus SetSize(uint32_t size) override;
     StreamStatus SetOpenMode(StreamOpenMode mode) override; // what was written with OpenWrite can be read afterwards

@@ -81,8 +81,3 @@ void LVSetAssetContainerFactory(LVAssetContainerFactory* factory)
 {
     assetFactory = factory;
 }
-
-LVAssetContainerFactory* LVGetAssetContainerFactory()
-{
-    return assetFactory;
-}

@@ -39,4 +39,3 @@ bool LVIsAssetPath(const String32& path);
 String32 LVAssetPathTail(const String32& path);
 // The factory stays the caller's; null removes it.
 void LVSetAssetContainerFactory(LVAssetContainerFactory* factory);
-LVAssetContainerFactory* LVGetAssetContainerFactory();

@@ -215,7 +215,7 @@ void PmlImporter::writeText()
     if (start < size_t(_text.length())) {
         String32 text = _text.substr(int(start));
         openParagraph();
-        _tags.text(text);
+        _tags.text(text.view());
     }
     _text.clear();
 }

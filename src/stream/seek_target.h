@@ -16,3 +16,13 @@ inline int64_t seekTarget(int32_t offset, SeekOrigin origin, uint32_t position, 
     }
     return -1;
 }
+
+// For the streams that are never positioned beyond their end.
+inline StreamStatus seekWithin(uint32_t size, int64_t target, uint32_t& position, uint32_t* newPosition)
+{
+    if (target < 0 || target > size)
+        return StreamFailed;
+    position = uint32_t(target);
+    reportValue(newPosition, position);
+    return StreamOk;
+}

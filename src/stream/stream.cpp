@@ -50,6 +50,8 @@ uint32_t LVStream::GetPosition()
 
 StreamStatus LVStream::QuerySize(uint32_t* size)
 {
+    if (!size)
+        return StreamFailed;
     *size = GetLength();
     return StreamOk;
 }

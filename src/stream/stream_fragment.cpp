@@ -30,10 +30,6 @@ StreamStatus LVStreamFragment::ReadData(void* bytes, uint32_t count, uint32_t* c
 
 StreamStatus LVStreamFragment::Seek(int32_t offset, SeekOrigin origin, uint32_t* newPosition)
 {
-    const int64_t target = seekTarget(offset, origin, _position, _size);
-    if (target < 0 || target > _size || _start + target > UINT32_MAX)
-        return StreamFailed;
-    _position = uint32_t(target);
-    reportValue(newPosition, _position);
-    return StreamOk;
+    const uint32_t reachable = std::min(_size, UINT32_MAX - _start);
+    return seekWithin(reachable, seekTarget(offset, origin, _position, _size), _position, newPosition);
 }

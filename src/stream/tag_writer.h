@@ -1,6 +1,8 @@
 // What the plain-text importers say to a receiver: they make up their own elements, so nothing has a namespace.
 #pragma once
 
+#include <string_view>
+
 #include "stream/parser_callback.h"
 
 class TagWriter {
@@ -23,12 +25,12 @@ public:
         _receiver.OnTagClose(U"", name, true);
     }
 
-    void text(const String32& text, uint32_t flags = 0)
+    void text(std::u32string_view text, uint32_t flags = 0)
     {
-        if (!text.isEmpty())
-            _receiver.OnTextData(text.data(), text.length(), flags);
+        if (!text.empty())
+            _receiver.OnTextData(text.data(), int(text.size()), flags);
     }
-    void element(const Char32* name, const String32& content, uint32_t flags = 0)
+    void element(const Char32* name, std::u32string_view content, uint32_t flags = 0)
     {
         open(name);
         text(content, flags);

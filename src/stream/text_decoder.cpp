@@ -96,9 +96,8 @@ int openSurrogatePairLength(const uint8_t* bytes, int byteCount)
 {
     for (int length = 3; length <= std::min(byteCount, 5); ++length) {
         const uint8_t* start = bytes + byteCount - length;
-        const bool isHighSurrogate =
-            start[0] == 0xED && 0xA0 <= start[1] && start[1] <= 0xAF && (start[2] & 0xC0) == 0x80;
-        if (isHighSurrogate && (length < 4 || start[3] == 0xED) && (length < 5 || (start[4] & 0xF0) == 0xB0))
+        const bool isFirstHalf = start[0] == 0xED && 0xA0 <= start[1] && start[1] <= 0xAF && (start[2] & 0xC0) == 0x80;
+        if (isFirstHalf && (length < 4 || start[3] == 0xED) && (length < 5 || (start[4] & 0xF0) == 0xB0))
             return length;
     }
     return 0;
@@ -122,15 +121,15 @@ void decodeUtf16(Passage& text)
     };
     while (text.holds(2) && text.hasRoom(1)) {
         const Char32 unit = unitAt(text.in);
-        if ((unit & 0xFC00) != 0xD800) {
+        if (!isHighSurrogate(unit)) {
             text.write(unit, 2);
             continue;
         }
         if (!text.holds(4))
             break;
         const Char32 next = unitAt(text.in + 2);
-        if ((next & 0xFC00) == 0xDC00)
-            text.write(0x10000 + ((unit & 0x3FF) << 10 | (next & 0x3FF)), 4);
+        if (isLowSurrogate(next))
+            text.write(joinSurrogates(unit, next), 4);
         else
             text.write(unit, 2);
     }

@@ -30,16 +30,6 @@ constexpr bool isCombiningMark(Char32 c)
     return (c >= 0x300 && c < 0x370) || c == 0x3099 || c == 0x309A;
 }
 
-// A text may hold U+0000, where the string's own appending would stop.
-void appendExactly(String32& text, const Char32* chars, int count)
-{
-    if (count == 0)
-        return;
-    int length = text.length();
-    text.resize(length + count, 0);
-    std::copy(chars, chars + count, text.mutableData() + length);
-}
-
 // A line between the two heading marks loses them; a line that only draws a rule becomes "* * *".
 bool takeHeadingMarks(String32& line)
 {
@@ -94,14 +84,31 @@ bool LVTextFileBase::autodetectEncoding(bool utfOnly)
     if (isFound) {
         _languageCode = String32(detected.language.data());
         selectEncoding(String32(detected.codePage.data()).data());
+        _isEncodingOpen = _utf8Evidence == Utf8Evidence::None && !_decoder.isWide();
     }
     return utfOnly || isFound;
 }
 
+// An English novel may go on for a hundred pages until the first "café" tells its encoding.
+void LVTextFileBase::decideEncoding()
+{
+    const auto isAscii = [](uint8_t byte) { return byte < 0x80; };
+    if (std::all_of(_bytes.begin() + _bytePos, _bytes.begin() + _byteCount, isAscii))
+        return;
+    refillBuffer(kRefillSize); // more tells more
+    const uint8_t* sample = _bytes.data() + _bytePos;
+    const int length = int(bytesUnread());
+    DetectedEncoding detected;
+    if (autodetectCodePage(sample, length, detected, hasXmlTags(sample, length)))
+        LVTextFileBase::selectEncoding(String32(detected.codePage.data()).data());
+}
+
 void LVTextFileBase::selectEncoding(const Char32* name)
 {
-    if (_decoder.select(name))
-        _encodingName = name;
+    if (!_decoder.select(name))
+        return;
+    _encodingName = name;
+    _isEncodingOpen = false;
 }
 
 void LVTextFileBase::selectDeclaredEncoding(const Char32* name)
@@ -134,6 +141,8 @@ int LVTextFileBase::fillCharBuffer()
         return unread;
     if (bytesUnread() < kMinUnreadBytes)
         refillBuffer(kRefillSize);
+    if (_isEncodingOpen)
+        decideEncoding();
 
     std::copy(_chars + _charPos, _chars + _charCount, _chars);
     _charPos = 0;
@@ -159,14 +168,15 @@ bool LVTextFileBase::readLinePiece(int maxLength, String32& piece)
     while (!isCut && !isEnded && hasChar()) {
         const Char32* start = _chars + _charPos;
         const Char32* end = _chars + _charCount;
-        const Char32* p = start;
+        const int uncut = std::clamp(maxLength - 1 - piece.length(), 0, int(end - start)); // no line is cut there
+        const Char32* p = std::find_if(start, start + uncut, isLineEnd);
         while (p < end && !isLineEnd(*p) && !isCut) {
             int length = piece.length() + int(p - start) + 1;
             bool isWordTooLong = length >= maxLength + kMaxWordLength && p + 1 < end && !isCombiningMark(p[1]);
             isCut = length >= maxLength && (isBlank(*p) || isWordTooLong);
             ++p;
         }
-        appendExactly(piece, start, int(p - start));
+        piece.append(std::u32string_view(start, size_t(p - start)));
         _charPos = int(p - _chars);
         isEnded = !isCut && p < end;
     }

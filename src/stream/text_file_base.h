@@ -70,8 +70,10 @@ protected:
 
 private:
     bool refillAtEnd();
+    void decideEncoding();
     int decodeTextChars(Char32* out, int room);
 
     bool _hasByteOrderMark = false;
     Utf8Evidence _utf8Evidence = Utf8Evidence::None;
+    bool _isEncodingOpen = false; // nothing but ASCII was found: the first other byte will decide
 };

@@ -6,6 +6,7 @@
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/string_list.h"
+#include "core/text_tools.h"
 #include "stream/ascii_chars.h"
 #include "stream/text_lines.h"
 #include "stream/text_parser.h"
@@ -27,38 +28,8 @@ bool endsWithPunctuation(std::u32string_view text)
     return !text.empty() && charPropFlags(text.back()) & kCharPunctuation;
 }
 
-std::u32string_view withoutBlanks(const String32& line)
-{
-    constexpr Char32 kBlanks[] = U" \t";
-    std::u32string_view text = line.view();
-    text.remove_prefix(std::min(text.find_first_not_of(kBlanks), text.size()));
-    return text.substr(0, text.find_last_not_of(kBlanks) + 1);
-}
-
-// The two halves of a word that was broken at a line's end become one word again.
-String32 joinLines(const TextFileLine* first, const TextFileLine* end)
-{
-    int length = 0;
-    for (const TextFileLine* line = first; line < end; ++line)
-        length += line->text.length() + 1;
-    String32 joined;
-    joined.reserve(length);
-    for (const TextFileLine* line = first; line < end; ++line) {
-        std::u32string_view text = withoutBlanks(line->text);
-        bool isBroken = joined.length() >= 2 && joined.lastChar() == '-' && isAlphaChar(joined[joined.length() - 2]) &&
-                        !text.empty() && charPropFlags(text[0]) & kCharLowerCase;
-        if (isBroken)
-            joined.truncate(joined.length() - 1);
-        else if (!joined.isEmpty())
-            joined += U' ';
-        joined.appendRange(line->text, int(text.data() - line->text.data()), int(text.size()));
-    }
-    joined.compactSpaces(false, false, false);
-    return joined;
-}
-
 // A row of one sign, such as "* * *".
-bool isSeparator(const String32& text)
+bool isSeparator(std::u32string_view text)
 {
     Char32 sign = text[0];
     return sign < 'A' && !isAsciiDigit(sign) &&
@@ -119,7 +90,7 @@ void TextLineQueue::writeTitleInfo()
     authors.splitByChar(_bookAuthors, ',', true);
     for (const String32& author : authors)
         writeAuthor(author);
-    _tags.element(U"book-title", _bookTitle);
+    _tags.element(U"book-title", _bookTitle.view());
     removeLines(_headerLines);
 }
 
@@ -171,9 +142,9 @@ void TextLineQueue::writeAuthor(const String32& name)
         lastName += lastName.isEmpty() ? words[i] : U" " + words[i];
 
     _tags.open(U"author");
-    _tags.element(U"first-name", words[0], kTextFlags);
-    _tags.element(U"middle-name", hasMiddleName ? words[1] : String32(), kTextFlags);
-    _tags.element(U"last-name", lastName, kTextFlags);
+    _tags.element(U"first-name", words[0].view(), kTextFlags);
+    _tags.element(U"middle-name", hasMiddleName ? words[1].view() : U"", kTextFlags);
+    _tags.element(U"last-name", lastName.view(), kTextFlags);
     _tags.close(U"author");
 }
 
@@ -201,8 +172,9 @@ void TextLineQueue::DoPreFormattedImport()
         if (_lines[i].isBlank()) {
             _tags.empty(U"empty-line");
         } else {
-            expandTabsInPlace(_lines[i].text);
-            _tags.element(U"pre", _lines[i].text, TF_PRE);
+            String32 text = _lines[i].text;
+            expandTabsInPlace(text);
+            _tags.element(U"pre", text.view(), TF_PRE);
         }
         _parser.reportProgress();
     }
@@ -249,7 +221,7 @@ int TextLineQueue::endOfPara(int first)
 {
     int end = first + 1;
     int length = _lines[first].text.length();
-    if (_lines[first].flags & TEXT_LINE_HEADING || isHeading(withoutBlanks(_lines[first].text)))
+    if (_lines[first].flags & TEXT_LINE_HEADING || isHeading(_lines[first].words()))
         return end;
     while (length < LVTextParser::kMaxParaLength && hasLine(end) && isContinuation(end))
         length += _lines[end++].text.length();
@@ -266,50 +238,74 @@ bool TextLineQueue::isContinuation(int index) const
     if (_layout.has(TXT_FMT_INDENTED_PARAS))
         return line.lpos <= _layout.minLeft;
 
-    // A short line is the last one of its paragraph, unless it is only short because the next word is long. The blanks
-    // in front of an indented first line count as text.
-    int width = before.lpos > line.lpos ? before.rpos : before.width();
-    std::u32string_view text = withoutBlanks(line.text);
-    int wordLength = int(std::min(text.find(' '), text.size()));
-    return width >= kFullLineWidth || before.rpos + 1 + wordLength > _layout.maxRight;
+    // A short line is the last one of its paragraph, unless it is only short because the next word is long or the first
+    // line indented. Where all lines are short, they are verses or a list.
+    if (before.width() >= kFullLineWidth)
+        return true;
+    if (_layout.maxRight < kFullLineWidth || _layout.isCentered(before))
+        return false;
+    int wordLength = int(std::min(line.words().find(' '), line.words().size()));
+    return (before.lpos > line.lpos && before.rpos >= kFullLineWidth) ||
+           before.rpos + 1 + wordLength > _layout.maxRight;
 }
 
 // -- paragraphs and headings ------------------------------------------------------------------------------------------
 
+// Valid until the next call.
+std::u32string_view TextLineQueue::joinLines(int first, int end)
+{
+    _para.clear();
+    bool hasWideBlanks = false;
+    for (int i = first; i < end; ++i) {
+        const std::u32string_view words = _lines[i].words();
+        const size_t length = _para.size();
+        const bool isBrokenWord = length >= 2 && _para[length - 1] == '-' && isAlphaChar(_para[length - 2]);
+        if (isBrokenWord && charPropFlags(words[0]) & kCharLowerCase)
+            _para.pop_back();
+        else if (length > 0 && !isBrokenWord)
+            _para += U' ';
+        _para += words;
+        hasWideBlanks |= _lines[i].hasWideBlanks;
+    }
+    if (hasWideBlanks)
+        _para.resize(compactSpacesChars32(_para.data(), int(_para.size()), false, false, false));
+    return _para;
+}
+
 void TextLineQueue::addPara(int first, int end)
 {
-    String32 text = joinLines(_lines.data() + first, _lines.data() + end);
+    const std::u32string_view text = joinLines(first, end);
     if (isSeparator(text)) {
         closeTitle();
         _tags.open(U"subtitle");
         _tags.element(U"p", text, kTextFlags);
         _tags.close(U"subtitle");
     } else {
-        if (!isHeadingPara(first, end, text))
-            closeTitle();
-        else if (!_titleOpen)
+        if (isHeadingPara(first, end, text))
             openTitle();
+        else
+            closeTitle();
         _tags.element(U"p", text, kTextFlags);
     }
     ++_paraCount;
 }
 
-bool TextLineQueue::isHeadingPara(int first, int end, const String32& text)
+bool TextLineQueue::isHeadingPara(int first, int end, std::u32string_view text)
 {
     bool isSingleLine = end == first + 1;
     bool isMarked = _lines[first].flags & TEXT_LINE_HEADING;
-    if (text.length() > kMaxHeadingLength)
+    if (text.size() > kMaxHeadingLength)
         return false;
-    if (isHeading(text.view()) || (isSingleLine && isMarked))
+    if (isHeading(text) || (isSingleLine && isMarked))
         return true;
 
     // The first lines of a text are its title and its author.
     if (_paraCount < 2 && (hasBlankLine(first + 1) || hasBlankLine(first + 2)))
         return true;
-    if (!isSingleLine || isSentence(text.view()))
+    if (!isSingleLine || isSentence(text))
         return false;
     bool isCentered = _layout.has(TXT_FMT_CENTERED_HEADINGS) && _layout.isCentered(_lines[first]);
-    return isCentered || text.length() <= kMaxNumberLength || standsAlone(first);
+    return isCentered || text.size() <= kMaxNumberLength || standsAlone(first);
 }
 
 // Between empty lines; more of them than there are around every paragraph.
@@ -323,9 +319,12 @@ bool TextLineQueue::standsAlone(int index)
            (!_layout.has(TXT_FMT_INDENTED_PARAS) || _lines[index].lpos > 0);
 }
 
-// Headings in a row make one title: each title begins a page.
+// Headings in a row make one title, whatever empty lines stand between them: each title begins a page.
 void TextLineQueue::openTitle()
 {
+    _emptyLinesBehindTitle = 0;
+    if (_titleOpen)
+        return;
     closeSection();
     _tags.open(U"section");
     _tags.open(U"title");
@@ -334,9 +333,12 @@ void TextLineQueue::openTitle()
 
 void TextLineQueue::closeTitle()
 {
-    if (_titleOpen)
-        _tags.close(U"title");
+    if (!_titleOpen)
+        return;
+    _tags.close(U"title");
     _titleOpen = false;
+    for (; _emptyLinesBehindTitle > 0; --_emptyLinesBehindTitle)
+        _tags.empty(U"empty-line");
 }
 
 void TextLineQueue::closeSection()
@@ -349,6 +351,8 @@ void TextLineQueue::closeSection()
 
 void TextLineQueue::addEmptyLine()
 {
-    if (!_titleOpen)
+    if (_titleOpen)
+        ++_emptyLinesBehindTitle;
+    else
         _tags.empty(U"empty-line");
 }

@@ -56,6 +56,20 @@ private:
     int _lines = 0;
 };
 
+int columnBehind(std::u32string_view text, int column)
+{
+    for (Char32 c : text)
+        column += c == '\t' ? kTabWidth - column % kTabWidth : 1;
+    return column;
+}
+
+// A tab or several spaces in a row.
+bool findWideBlank(std::u32string_view text)
+{
+    auto isWide = [](Char32 previous, Char32 c) { return (previous | c) == ' ' || c == '\t'; };
+    return std::adjacent_find(text.begin(), text.end(), isWide) != text.end();
+}
+
 int countPmlCommands(std::u32string_view text)
 {
     constexpr std::u32string_view kCommands = U"CQUXabclmnopqrstuvx";
@@ -84,19 +98,16 @@ uint32_t flagsOfLongLines(int textLines, int emptyLines)
 
 TextFileLine::TextFileLine(String32 lineText, uint32_t lineFlags) : text(std::move(lineText)), flags(lineFlags)
 {
-    int column = 0;
-    for (Char32 c : text) {
-        if (c == '\t') {
-            column += kTabWidth - column % kTabWidth;
-            continue;
-        }
-        if (c != ' ') {
-            if (rpos == 0)
-                lpos = column;
-            rpos = column + 1;
-        }
-        ++column;
-    }
+    constexpr Char32 kBlanks[] = U" \t";
+    const std::u32string_view line = text.view();
+    const size_t start = line.find_first_not_of(kBlanks);
+    if (start == line.npos)
+        return;
+    _start = uint32_t(start);
+    _length = uint32_t(line.find_last_not_of(kBlanks) + 1 - start);
+    hasWideBlanks = findWideBlank(words());
+    lpos = columnBehind(line.substr(0, start), 0);
+    rpos = hasWideBlanks ? columnBehind(words(), lpos) : lpos + int(_length);
 }
 
 // -- the layout -------------------------------------------------------------------------------------------------------
@@ -107,7 +118,7 @@ TextLayout TextLayout::detectFormatFlags(const std::vector<TextFileLine>& lines)
     int lineCount = int(lines.size());
     int emptyLines = int(std::count_if(lines.begin(), lines.end(), [](auto& line) { return line.isBlank(); }));
     int textLines = lineCount - emptyLines;
-    if (isPml(lines))
+    if (lineCount >= kMinMeasuredLines && isPml(lines))
         layout.flags = TXT_FMT_PML;
     else if (textLines >= kMinMeasuredLines) {
         layout.measureEdges(lines, textLines);

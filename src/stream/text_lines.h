@@ -3,6 +3,8 @@
 // text_lines.cpp reads and measures, text_import.cpp writes the book.
 #pragma once
 
+#include <string>
+#include <string_view>
 #include <vector>
 
 #include "stream/tag_writer.h"
@@ -10,16 +12,23 @@
 class LVTextParser;
 
 // Columns count from 0; a tab leads to the next multiple of 8.
-struct TextFileLine {
+class TextFileLine {
+public:
     TextFileLine(String32 lineText, uint32_t lineFlags);
 
     bool isBlank() const { return rpos == 0; }
     int width() const { return rpos - lpos; }
+    std::u32string_view words() const { return text.view().substr(_start, _length); } // without the blanks around them
 
     String32 text;
-    uint32_t flags; // TextLineFlags
-    int lpos = 0;   // the column of the first character that is no blank
-    int rpos = 0;   // the column behind the last one; 0 in a blank line
+    uint32_t flags;             // TextLineFlags
+    int lpos = 0;               // the column of the first character that is no blank
+    int rpos = 0;               // the column behind the last one; 0 in a blank line
+    bool hasWideBlanks = false; // somewhere more than a single space stands between its words
+
+private:
+    uint32_t _start = 0;
+    uint32_t _length = 0;
 };
 
 enum TextFormatFlags : uint32_t {
@@ -92,8 +101,9 @@ private:
     // A paragraph is the lines [first, end).
     int endOfPara(int first);
     bool isContinuation(int index) const;
+    std::u32string_view joinLines(int first, int end);
     void addPara(int first, int end);
-    bool isHeadingPara(int first, int end, const String32& text);
+    bool isHeadingPara(int first, int end, std::u32string_view text);
     bool standsAlone(int index);
     void addEmptyLine();
     void openTitle();
@@ -104,6 +114,7 @@ private:
     TagWriter _tags;
     std::vector<TextFileLine> _lines;
     TextLayout _layout;
+    std::u32string _para; // the last one joined
 
     String32 _bookTitle;
     String32 _bookAuthors;
@@ -111,4 +122,5 @@ private:
     int _paraCount = 0;
     bool _sectionOpen = false;
     bool _titleOpen = false;
+    int _emptyLinesBehindTitle = 0; // while it is open
 };

@@ -7,6 +7,7 @@
 namespace {
 
 constexpr std::u32string_view kBookmarksStart = U"\uFEFF# Lorivanter 3 - exported bookmarks\r\n# file name: ";
+constexpr Char32 kNoTitle[] = U"No Title";
 constexpr int kMarkerLength = 3; // "## ", "<< " and ">> "
 
 bool hasMarker(const String32& line)
@@ -40,7 +41,7 @@ bool LVTextBookmarkParser::parseDocument()
     rewind();
     String32 fileName = U"Unknown";
     String32 filePath;
-    String32 bookTitle = U"No Title";
+    String32 bookTitle = kNoTitle;
     String32 author;
     const std::pair<const Char32*, String32*> fields[] = {
         {U"# file name: ", &fileName},
@@ -58,11 +59,11 @@ bool LVTextBookmarkParser::parseDocument()
     String32 title = U"Bookmarks: ";
     if (!author.isEmpty())
         title += author + U"  ";
-    title += (bookTitle.isEmpty() ? fileName : bookTitle) + U"  ";
+    title += (bookTitle.isEmpty() || bookTitle == kNoTitle ? fileName : bookTitle) + U"  ";
 
     TagWriter tags(*_callback);
     writeBookStart();
-    tags.element(U"book-title", title);
+    tags.element(U"book-title", title.view());
     tags.close(U"title-info");
     tags.close(U"description");
     tags.open(U"body");
@@ -104,7 +105,7 @@ void LVTextBookmarkParser::writeBookmarkParagraph(const String32& label, const S
     TagWriter tags(*_callback);
     tags.openWith(U"p", U"style", U"text-indent: 0em");
     if (!label.isEmpty())
-        tags.element(U"strong", label);
-    tags.text(text);
+        tags.element(U"strong", label.view());
+    tags.text(text.view());
     tags.close(U"p");
 }

@@ -18,6 +18,7 @@ constexpr std::u32string_view kFictionBookTag = U"<FictionBook";
 constexpr std::u32string_view kXhtmlTag = U"<html xmlns=\"http://www.w3.org/1999/xhtml\"";
 constexpr std::u32string_view kCDataEnd = U"]]>";
 constexpr std::u32string_view kScriptEnd = U"</script";
+constexpr std::u32string_view kStyleEnd = U"</style";
 
 constexpr bool isNameChar(Char32 c)
 {
@@ -66,6 +67,15 @@ size_t findCut(std::u32string_view text)
     while (cut > 1 && (isAsciiLetter(text[cut - 1]) || isAsciiDigit(text[cut - 1]) || text[cut - 1] == '#'))
         --cut;
     return cut > 1 && text[cut - 1] == '&' ? cut - 1 : kMaxPieceLength;
+}
+
+// Old pages hide their styles in a comment, from browsers that would have shown them as text.
+void blankCommentMarks(std::u32string& styles)
+{
+    for (const std::u32string_view mark : {std::u32string_view(U"<!--"), std::u32string_view(U"-->")}) {
+        for (size_t i = styles.find(mark); i != styles.npos; i = styles.find(mark, i))
+            styles.replace(i, mark.size(), mark.size(), ' ');
+    }
 }
 
 // The first line but one that begins with a blank; the length of the text when there is none.
@@ -168,7 +178,7 @@ LVXMLParser::Next LVXMLParser::readDeclaration()
         ++_charPos;
     if (take(U"[")) { // the declarations within a document type
         while (skipWhitespace() && take(U"<!"))
-            skipPast(U">");
+            skipPast(take(U"--") ? U"-->" : U">");
     }
     skipPast(U">");
     return Next::Text;
@@ -196,8 +206,7 @@ LVXMLParser::Next LVXMLParser::readStartTag(bool isInstruction)
     while (!_stopRequested && skipWhitespace()) {
         if (take(U">")) {
             _callback->OnTagBody();
-            const bool isScript = _tag.local.size() == 6 && startsWithIgnoringCase(_tag.local.c_str(), U"script");
-            return isScript ? Next::Script : Next::Text;
+            return kindOfContent();
         }
         if (take(U"/>") || take(U"?>")) {
             _callback->OnTagBody();
@@ -209,14 +218,22 @@ LVXMLParser::Next LVXMLParser::readStartTag(bool isInstruction)
             return Next::Markup;
         }
         if (!readAttribute())
-            skipToTagEnd();
+            skipAttribute();
     }
     return Next::Text;
 }
 
-void LVXMLParser::skipToTagEnd()
+LVXMLParser::Next LVXMLParser::kindOfContent() const
 {
-    while (hasChar() && !isAt(U">") && !isAt(U"/>") && !isAt(U"?>") && !isAt(U"<"))
+    if (_tag.local.size() == 6 && startsWithIgnoringCase(_tag.local.c_str(), U"script"))
+        return Next::Script;
+    const bool isHtml = _lowerCaseNames; // in XML a comment is one everywhere
+    return isHtml && _tag.local == U"style" ? Next::Style : Next::Text;
+}
+
+void LVXMLParser::skipAttribute()
+{
+    while (hasChar() && !isWhitespace(_chars[_charPos]) && !isAt(U">") && !isAt(U"/>") && !isAt(U"?>") && !isAt(U"<"))
         ++_charPos;
 }
 
@@ -305,7 +322,8 @@ void LVXMLParser::readNamePart(std::u32string& part)
 
 LVXMLParser::Next LVXMLParser::readText(Next kind)
 {
-    const uint32_t flags = _callback->getCallbackFlags() | (kind == Next::CData ? TF_NO_ENTITIES : 0u);
+    const bool hasReferences = kind == Next::Text || kind == Next::Script;
+    const uint32_t flags = _callback->getCallbackFlags() | (hasReferences ? 0u : uint32_t(TF_NO_ENTITIES));
     bool isEnded = false;
     _text.clear();
     while (!isEnded && hasChar()) {
@@ -317,6 +335,8 @@ LVXMLParser::Next LVXMLParser::readText(Next kind)
         isEnded = end != limit;
         _text.append(start, end);
         _charPos = int(end - _chars);
+        if (kind == Next::Style)
+            blankCommentMarks(_text);
         sendFinishedPieces(flags);
     }
     if (isEnded ? !_text.empty() : !std::ranges::all_of(_text, isWhitespace))
@@ -334,7 +354,7 @@ const Char32* LVXMLParser::findTextEnd(const Char32* text, const Char32* limit, 
     auto isEndMark = [kind](const Char32* mark) {
         if (kind == Next::CData)
             return mark[1] == ']' && mark[2] == '>';
-        return kind == Next::Text || startsWithIgnoringCase(mark, kScriptEnd);
+        return kind == Next::Text || startsWithIgnoringCase(mark, kind == Next::Style ? kStyleEnd : kScriptEnd);
     };
     text = std::find(text, limit, firstOfMark);
     while (text != limit && !isEndMark(text))

@@ -28,7 +28,7 @@ protected:
 
 private:
     // What stands at the read position: markup is what follows a "<", and every tag is followed by text.
-    enum class Next { Markup, Text, CData, Script };
+    enum class Next { Markup, Text, CData, Script, Style };
 
     struct QualifiedName {
         std::u32string prefix;
@@ -41,7 +41,8 @@ private:
     Next readDeclaration();
     Next readEndTag();
     Next readStartTag(bool isInstruction);
-    void skipToTagEnd();
+    Next kindOfContent() const;
+    void skipAttribute(); // one that can't be read
     bool readAttribute();
     void readAttributeValue();
     const Char32* decodeAttributeValue();

@@ -5,6 +5,8 @@
 #include <csignal>
 #include <fstream>
 
+#include <unistd.h>
+
 #include "core/fatal_error.h"
 #include "core/fatal_signals.h"
 #include "support/recording_log.h"
@@ -114,4 +116,21 @@ TEST(FatalSignals, DeleteTheFileAndLetTheSignalEndTheProcess)
         },
         testing::KilledBySignal(SIGSEGV), "ERROR zr_sigaction\\(11\\)");
     EXPECT_FALSE(std::ifstream(path).good());
+}
+
+TEST(FatalSignals, ReachTheActionThatWasThereBefore)
+{
+    EXPECT_EXIT(
+        {
+            struct sigaction before = {};
+            before.sa_flags = SA_SIGINFO;
+            before.sa_sigaction = [](int signal, siginfo_t* info, void*) { _exit(info->si_signo == signal ? 7 : 1); };
+            sigaction(SIGFPE, &before, nullptr);
+            signal(SIGPIPE, SIG_IGN);
+            installFatalSignalHandlers();
+            raise(SIGPIPE);
+            raise(SIGPIPE); // still ignored
+            raise(SIGFPE);
+        },
+        testing::ExitedWithCode(7), "");
 }

@@ -179,6 +179,24 @@ TEST(PropertyFiles, AreWrittenAsLines)
     EXPECT_EQ("c= kept=1 view.a=é=1 view.b=a\r\n\\b\tc ", dump(back));
 }
 
+TEST(PropertyFiles, ChangingOneValueLeavesEveryOtherByte)
+{
+    const std::string before = "\xEF\xBB\xBF"
+                               "css= \tbody { a: \"b\" }\\n\\r\\\\\r\n"
+                               "doc.last=/mnt/Книги/Война и мир 😀=1.fb2\r\n"
+                               "font.face=Noto Serif \r\n"
+                               "font.size=24\r\n"
+                               "window.title=\r\n";
+    const PropsHandle props = createEmptyProps();
+    ASSERT_TRUE(readInto(props, before));
+    EXPECT_EQ(before, written(props));
+
+    props->putInt("font.size", 26);
+    std::string after(before);
+    after.replace(after.find("24"), 2, "26");
+    EXPECT_EQ(after, written(props));
+}
+
 TEST(PropertyFiles, AreReadAsTheyCome)
 {
     const std::pair<std::string, const char*> cases[] = {

@@ -70,6 +70,16 @@ TEST(StringClasses, CountsStopAtTheEndOfTheText)
     EXPECT_EQ(0, String8(static_cast<const Char8*>(nullptr)).length());
 }
 
+// A position read from a file, or the -1 of a search, may lie before the text.
+TEST(StringClasses, PositionsBeforeTheTextHoldNothing)
+{
+    String32 text(U"abc");
+    EXPECT_TRUE(text.substr(-1).isEmpty());
+    text.appendRange(text, INT32_MIN, INT32_MAX);
+    text.insertRepeated(-5, '>', 1);
+    EXPECT_TRUE(text == U">abc");
+}
+
 TEST(StringClasses, TrimsOnlyBlanks)
 {
     String32 text(U" \t a b\n\t ");

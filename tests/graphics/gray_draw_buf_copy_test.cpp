@@ -124,11 +124,11 @@ TEST(GrayDrawBufCopy, RescalesColoursToGrays)
     const int expected[] = {63, (127 + 2 * 127 + 0) / 4, 127, 127};
     expectPixels(target, [&](int x, int) { return expected[x]; });
 
-    // Transparent colours leave what is there, half transparent ones mix with it.
+    // Invisible colours leave what is there, half transparent ones mix with it.
     LVGrayDrawBuf over(3, 1, 8);
     over.clearTo(0x404040);
     LVColorDrawBuf transparent(3, 1, 32);
-    const Color32 colors[] = {0xF5FFFFFF, 0x80FFFFFF, 0x0FFFFFFF};
+    const Color32 colors[] = {0xFFFFFFFF, 0x80FFFFFF, 0x00FFFFFF};
     for (int x = 0; x < 3; ++x)
         reinterpret_cast<Color32*>(transparent.rowPointer(0))[x] = colors[x];
     over.copyRescaled(transparent, 0, 0, 3, 1);

@@ -5,9 +5,9 @@
 #include <functional>
 #include <vector>
 
-#include "graphics/images/image_source.h"
 #include "graphics/pixel_math.h"
 #include "support/gray_pictures.h"
+#include "support/synthetic_image.h"
 
 namespace {
 
@@ -283,23 +283,9 @@ TEST(GrayDrawBuf, SamplesBetweenItsPixels)
     EXPECT_EQ(buffer.averageColorIn({16, 0, 16, 16}), 0u);
 }
 
-class GrayPixelImage : public LVImageSource {
-public:
-    int imageWidth() const override { return 1; }
-    int imageHeight() const override { return 1; }
-    bool decodeTo(LVImageDecoderCallback* callback) override
-    {
-        const Color32 gray = 0x848484;
-        callback->beginDecode(*this);
-        callback->lineDecoded(*this, 0, &gray);
-        callback->endDecode(*this, false);
-        return true;
-    }
-};
-
 TEST(GrayDrawBuf, DithersImagesByItsOwnSwitch)
 {
-    const ImageSourceRef image(new GrayPixelImage);
+    const ImageSourceRef image(new SyntheticImage(1, 1, [](int, int) { return 0x848484; }));
     LVGrayDrawBuf buffer(4, 2, 1);
     buffer.drawImage(image, 0, 0, 0, 2, true);
     buffer.drawImage(ImageSourceRef(), 0, 0, 4, 2, true);

@@ -28,12 +28,13 @@ TEST(RescaledSource, samplesAsTheBufferItself)
     const Point sizes[] = {{7, 5}, {22, 16}, {1, 1}, {23, 17}, {40, 5}, {7, 60}, {100, 90}};
     for (const Point& size : sizes) {
         SCOPED_TRACE(testing::Message() << size.x << " x " << size.y);
-        RescaledSource rescaled(source, size.x, size.y);
+        const Rect place = {3, -2, 3 + size.x, -2 + size.y};
+        RescaledSource rescaled(source, place, place);
         EXPECT_EQ(rescaled.isAveraged(), size.x < kWidth && size.y < kHeight);
 
         std::vector<Color32> row(size_t(size.x));
         for (int y = 0; y < size.y; ++y) {
-            rescaled.readRow(y, 0, size.x, row.data());
+            rescaled.readRow(place.top + y, row.data());
             const int top = y * kHeight * 16 / size.y;
             const int bottom = (y + 1) * kHeight * 16 / size.y;
             for (int x = 0; x < size.x; ++x) {
@@ -53,7 +54,7 @@ TEST(RescaledSource, seesGraysAtTheirFullBrightness)
         LVGrayDrawBuf source(9, 9, depth);
         source.clearTo(0xFFFFFF);
         Color32 colors[3] = {};
-        RescaledSource(source, 4, 4).readRow(1, 1, 4, colors);
+        RescaledSource(source, {0, 0, 4, 4}, {1, 1, 4, 4}).readRow(1, colors);
         EXPECT_EQ(colors[0], 0xFFFFFFu) << "depth " << depth;
         EXPECT_EQ(colors[2], 0xFFFFFFu) << "depth " << depth;
     }

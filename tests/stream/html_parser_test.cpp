@@ -25,6 +25,13 @@ TEST(HtmlParserTest, TellsNamesInLowerCase)
     EXPECT_EQ(log.text, "<p class=\"Big\" xml:lang=\"EN\">[Text]<br></p>");
 }
 
+TEST(HtmlParserTest, ReadsStylesHiddenInAComment)
+{
+    EventLog log;
+    LVHTMLParser(streamOf("<style><!--p>b{margin:0}--></STYLE><!--hidden--><b>a</b>"), &log).parseDocument();
+    EXPECT_EQ(log.text, "<style>[ p>b{margin:0} ]</style><b>[a]</b>");
+}
+
 TEST(HtmlParserTest, RecognisesHtml)
 {
     const std::string filler(31, ' ');

@@ -54,6 +54,25 @@ std::string repeated(const std::string& piece, size_t size)
 
 } // namespace
 
+TEST(TextFileBaseTest, DecidesTheEncodingAtTheFirstForeignLetter)
+{
+    const std::string ascii = repeated("She went to the window and looked at the street.\n", 300000);
+    const std::pair<const char*, const char32_t*> cases[] = {
+        {"the caf\xE9, a coffee for \xA3"
+         "5",
+         U"the café, a coffee for £5"},
+        {"the caf\xC3\xA9, a coffee for \xC2\xA3"
+         "5",
+         U"the café, a coffee for £5"},
+    };
+    for (const auto& [bytes, text] : cases) {
+        Reader reader(ascii + bytes + "\n" + ascii);
+        EXPECT_TRUE(reader.detectFormat());
+        reader.rewind();
+        EXPECT_EQ(reader.readAll().substr(ascii.size(), std::u32string_view(text).size()), text);
+    }
+}
+
 TEST(TextFileBaseTest, EndsLinesAtEveryKindOfLineEnd)
 {
     Reader reader("a\r\nb\n\rc\r\rd", U"utf-8");

@@ -185,13 +185,55 @@ TEST(TextParserTest, KnowsAHeadingInALineAmongOthers)
     }
 }
 
+TEST(TextParserTest, FollowsTheLayoutOfTheLines)
+{
+    auto repeated = [](const std::string& text, int count) {
+        std::string all;
+        for (; count > 0; --count)
+            all += text;
+        return all;
+    };
+    const std::string wide =
+        "To Sherlock Holmes she is always the woman, and I have seldom heard him mention her at all";
+    const std::string line = wide.substr(0, 64);
+    const std::string para = "<p>[" + wide + "]</p>";
+    struct {
+        const char* name;
+        std::string text;
+        std::string body;
+    } cases[] = {
+        {"a few lines", repeated(wide + "\\pa \\pb \\pc\n", 9), repeated("<p>[" + wide + "\\pa \\pb \\pc]</p>", 9)},
+        {"a line for each paragraph", wide + "\n\n" + wide + "\nchapter one\n\n\n" + wide + "\n",
+         para + "<empty-line></empty-line/>" + para + "<section><title><p>[chapter one]</p></title>" +
+             repeated("<empty-line></empty-line/>", 2) + para + "</section>"},
+        {"an empty line behind each but the last two", repeated(wide + "\n\n", 10) + wide + "\n" + wide + "\n",
+         repeated(para, 10) + "<p>[" + wide + " " + wide + "]</p>"},
+        {"double-spaced", repeated(wide + "\n\n", 6) + "\nThe Woman\n\n" + repeated(wide + "\n\n", 5),
+         repeated(para, 6) + "<section><title><p>[The Woman]</p></title>" + repeated(para, 5) + "</section>"},
+        {"indented by tabs", repeated("\t" + line + "\n" + line + "\nat all.\n", 8),
+         repeated("<p>[" + line + " " + line + " at all.]</p>", 8)},
+        {"verses",
+         repeated("So long as men can breathe\nOr eyes can see,\nSo long lives this,\nAnd this to thee.\n\n", 5),
+         repeated("<p>[So long as men can breathe]</p><p>[Or eyes can see,]</p><p>[So long lives this,]</p>"
+                  "<p>[And this to thee.]</p>",
+                  5)},
+        {"centred lines in a row",
+         repeated(line + "\n" + line + "\n\n", 6) + std::string(24, ' ') + "printed in London,\n" +
+             std::string(22, ' ') + "and sold by the author\n",
+         repeated("<p>[" + line + " " + line + "]</p>", 6) +
+             "<p>[printed in London,]</p><p>[and sold by the author]</p>"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(bodyOf(c.text), c.body) << c.name;
+}
+
 TEST(TextParserTest, MakesBrokenWordsWhole)
 {
     std::string text;
     for (int i = 0; i < 20; ++i)
         text +=
             "He was the most perfect reasoning and observ-\ning machine that the world has seen, Jean-\nPierre.\n\n";
-    EXPECT_NE(bodyOf(text).find("and observing machine that the world has seen, Jean- Pierre.]"), std::string::npos);
+    EXPECT_NE(bodyOf(text).find("and observing machine that the world has seen, Jean-Pierre.]"), std::string::npos);
 }
 
 TEST(TextParserTest, KeepsPreformattedLinesAsTheyAre)

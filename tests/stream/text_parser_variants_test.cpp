@@ -30,7 +30,7 @@ TEST(TextParserVariantsTest, ReadsExportedBookmarks)
     ASSERT_TRUE(parser.detectFormat());
     ASSERT_TRUE(parser.parseDocument());
     EXPECT_EQ(events.text.substr(events.text.find("<book-title>")),
-              "<book-title>[Bookmarks: Melville  No Title  ]</book-title></title-info></description><body><title>" +
+              "<book-title>[Bookmarks: Melville  moby.epub  ]</book-title></title-info></description><body><title>" +
                   para("[Lorivanter Bookmarks file]") + "</title>" + para("<strong>[file: ]</strong>[moby.epub]") +
                   para("<strong>[path: ]</strong>[/books/]") + para("<strong>[title: ]</strong>[No Title]") +
                   para("<strong>[author: ]</strong>[Melville]") + "<empty-line></empty-line/><section>" +

@@ -59,6 +59,7 @@ TEST(XmlParserTest, TellsMarkupAndTextInOrder)
         {"<a><!-- a -- <b> -->text</a ignored>", "<a>[text]</a>"},
         {"<!DOCTYPE html><a/>", "<a></a/>"},
         {"<!DOCTYPE a [\n<!ENTITY b \"c\">\n<!ENTITY d \"e\"> ]><a/>", "<a></a/>"},
+        {"<!DOCTYPE a [<!-- <b> --> <!ENTITY d \"e\">]><a/>", "<a></a/>"},
         {"<a><![CDATA[a &amp; b < c]]]>d</a>", "<a>[a &amp; b < c]][d]</a>"},
         {"<script>if (a<b) x('</s');</SCRIPT>", "<script>[if (a<b) x('</s');]</SCRIPT>"},
         {"<a><![CDATA[cut off", "<a>[cut off]"},
@@ -81,6 +82,7 @@ TEST(XmlParserTest, GoesOnBehindBrokenMarkup)
     } cases[] = {
         {"<p class=\"a\"\">text</p>", "<p class=\"a\">[text]</p>"},
         {"<p class=a\"\" \"\"/>text", "<p class=\"a\"\"\"></p/>[text]"},
+        {"<p @x=\"1 2\" t=\"say \"yes\" now\" class=\"a\">", "<p t=\"say\" class=\"a\">"},
         {"<p class=\"a\" <b>text</b>", "<p class=\"a\"><b>[text]</b>"},
         {"<p class=\"a>text</p>", "<p class=\"a\">[text]</p>"},
         {"<p>a <3 b>c</q>", "<p>[a ][c]</q>"},

@@ -11,10 +11,12 @@
 // A font file in memory, shared by all that was made from it. A face reads from it as long as it lives.
 using FontBytesRef = LVRef<std::vector<uint8_t>>;
 
+constexpr int kSlanted = 2; // in `italic`
+
 struct FontDefinition {
     int size = -1; // in pixels; -1 any, as in size, weight, italic and features of every registered face and request
     int weight = 400;
-    int italic = 0; // 1 an italic face, 2 an upright one that is slanted
+    int italic = 0; // 1 an italic face, kSlanted an upright one that is slanted
     int features = -1;
     GenericFontFamily family = GenericFontFamily::Any;
     String8 typeface;       // in a request a list of names, as in stylesheets

@@ -43,7 +43,7 @@ int weightScore(int candidate, int request)
 int italicScore(int candidate, int request)
 {
     if (candidate == request)
-        return candidate == 2 ? kLikeStyle : kSameStyle;
+        return candidate == kSlanted ? kLikeStyle : kSameStyle;
     if (candidate == kAny || request == kAny)
         return kSameStyle;
     return candidate >= 1 && request >= 1 ? kLikeStyle : 0;
@@ -112,8 +112,9 @@ const FontCacheItem* LVFontCache::find(const FontDefinition& request, bool withB
     // Between equal scores the earlier name decides. A font that has none of the names counts as if asked by the first.
     const auto score = [&](const FontDefinition& candidate) {
         const String8* name = std::find(names.begin(), names.end(), candidate.typeface);
-        const bool named = name != names.end();
-        const int64_t namesBehind = named ? names.end() - name : names.count();
+        const bool listed = name != names.end();
+        const bool named = listed || candidate.typeface == request.typeface; // its name has an apostrophe or a comma
+        const int64_t namesBehind = listed ? names.end() - name : names.count();
         return scoreOf(candidate, request, named, withBias) * (int64_t(1) << 32) + namesBehind;
     };
     const Choice registered = bestOf(_registered, score);

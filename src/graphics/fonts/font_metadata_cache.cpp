@@ -10,7 +10,6 @@
 
 #include "graphics/fonts/font_metadata_cache.h"
 
-#include <algorithm>
 #include <cstdio>
 
 #include <linux/magic.h>
@@ -102,7 +101,7 @@ bool readFace(const ZRPropAccessor& properties, FontDefinition& face)
     face.typeface = string32ToUtf8(properties.textOr("name", ""));
     if (face.typeface.isEmpty() || face.typeface.length() > 1024 ||
         !lookupInRange(properties, "weight", 1, 1000, face.weight) ||
-        !lookupInRange(properties, "italic", 0, 2, face.italic) ||
+        !lookupInRange(properties, "italic", 0, kSlanted, face.italic) ||
         !lookupInRange(properties, "index", 0, 0xFFFF, face.faceIndex) ||
         !lookupInRange(properties, "family", int(GenericFontFamily::Serif), int(GenericFontFamily::Monospace), family))
         return false;
@@ -113,7 +112,7 @@ bool readFace(const ZRPropAccessor& properties, FontDefinition& face)
 void writeFace(ZRPropAccessor& properties, const FontDefinition& face)
 {
     properties.putInt("weight", face.weight);
-    properties.putInt("italic", std::min(face.italic, 2));
+    properties.putInt("italic", face.italic);
     properties.putInt("family", int(face.family));
     properties.putInt("index", face.faceIndex);
     properties.putUtf8Text("name", face.typeface);

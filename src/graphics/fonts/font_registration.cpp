@@ -19,7 +19,6 @@
 
 namespace {
 
-constexpr int kSlanted = 2;
 constexpr FT_Long kMaxFaces = 256; // of one file; a book's may claim any number
 constexpr uint32_t kMinDocumentFontSize = 100;
 constexpr uint32_t kMaxDocumentFontSize = 5000000;

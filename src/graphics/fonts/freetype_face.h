@@ -155,6 +155,11 @@ private:
     int kerningBetween(uint32_t leftGlyph, uint32_t rightGlyph);
     // What is added to each advance: letter spacing, and the weight put on the glyph.
     int extraAdvance(int letterSpacing) const;
+    // The glyphs of drawText, side by side or each stretched into its part of the box. Both return the pen's new x.
+    int drawPlainText(LVDrawBuf& buffer, int x, int y, const Char32* text, int length, Char32 defaultChar,
+                      const TextDrawing& options);
+    int drawFittedText(LVDrawBuf& buffer, int x, int y, const Char32* text, int length, Char32 defaultChar,
+                       const TextDrawing& options);
     void drawGlyphFitted(LVDrawBuf& buffer, uint32_t glyphIndex, int x, int y, int width, int height,
                          const Color32* color);
 
@@ -171,7 +176,6 @@ private:
     int _height = 0;
     int _baseline = 0;
     int _weight = 400;
-    static constexpr int kSlanted = 2;
     int _italic = 0;   // 1 an italic face, kSlanted an upright one that is slanted
     int _scaleNum = 1; // glyphs of a colour strike larger than the size are drawn at _scaleNum / _scaleDen
     int _scaleDen = 1;

@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr Char32 kHyphen = 0x2010;
+constexpr Char32 kNoBreakHyphen = 0x2011;
 constexpr Char32 kZeroWidthSpace = 0x200B;
 constexpr Char32 kWordJoiner = 0x2060;
 
@@ -29,11 +31,10 @@ constexpr LookAlike kLookAlikes[] = {
     {0x00A0, 0x00A0, ' '}, // no-break space
     {0x00AB, 0x00AB, '"'}, // angle quotation marks
     {0x00BB, 0x00BB, '"'},
-    {0x00AD, 0x00AD, '-'},    // soft hyphen
     {0x0401, 0x0401, 0x0415}, // Cyrillic Io without its dots
     {0x0451, 0x0451, 0x0435},
     {kZeroWidthSpace, kZeroWidthSpace, 0xFEFF},
-    {0x2010, 0x2015, '-'},  // hyphens and dashes
+    {0x2012, 0x2015, '-'},  // dashes
     {0x2018, 0x201B, '\''}, // quotation marks
     {0x201C, 0x201F, '"'},
     {0x2022, 0x2022, '*'}, // bullet
@@ -191,6 +192,9 @@ uint32_t LVFreeTypeFace::lookUpGlyphIndex(Char32 code)
         glyph = FT_Get_Char_Index(_face, code);
         FT_Set_Charmap(_face, charmap);
     }
+    const bool isHyphen = code == kSoftHyphen || code == kHyphen || code == kNoBreakHyphen;
+    if (!glyph && isHyphen) // many faces have the sign only as a minus: another typeface's would stand out
+        glyph = FT_Get_Char_Index(_face, '-');
     if (glyph < WidthPages::kUnknown)
         _glyphIndexes.store(code, uint16_t(glyph));
     return glyph;

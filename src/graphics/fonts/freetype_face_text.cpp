@@ -95,6 +95,18 @@ int keptBearing(WidthPages& bearings, Char32 code, bool negativeOnly, Compute co
     return negativeOnly ? std::min(bearing, 0) : bearing;
 }
 
+// Soft hyphens are drawn at the end only; there one is enough.
+template <class Draw>
+void forEachDrawnChar(const Char32* text, int length, bool addHyphen, Draw draw)
+{
+    for (int i = 0; i < length; ++i) {
+        if (text[i] != kSoftHyphen || i + 1 == length)
+            draw(text[i] == '\t' ? ' ' : text[i]);
+    }
+    if (addHyphen && text[length - 1] != kSoftHyphen)
+        draw(kSoftHyphen);
+}
+
 void drawDecorations(LVDrawBuf& buffer, const LVFont& font, int x, int y, int penX, const TextDrawing& options)
 {
     const int thickness = font.fontSize() < 31 ? 1 : 2;
@@ -241,55 +253,54 @@ int LVFreeTypeFace::drawText(LVDrawBuf& buffer, int x, int y, const Char32* text
         return 0;
 
     const EngineMutexLock lock(fontInstanceMutex);
-    const int fittedWidth = options.fittedWidth / length; // of each character
-    const auto drawFitted = [&](Char32 code, int left) {
-        const GlyphChoice choice = chooseGlyph(code, defaultChar, passMask);
-        if (choice.fallback) {
-            const TextDrawing ofOne{.glyphColor = options.glyphColor,
-                                    .flags = kTextFitted,
-                                    .fittedWidth = fittedWidth,
-                                    .fittedHeight = options.fittedHeight,
-                                    .fallbackPassMask = passMask | _fallbackMask};
-            return choice.fallback->drawText(buffer, left, y, &code, 1, defaultChar, ofOne) != 0;
-        }
-        if (choice.glyph)
-            drawGlyphFitted(buffer, choice.glyph, left, y, fittedWidth, options.fittedHeight, options.glyphColor);
-        return choice.glyph != 0;
-    };
+    const int penX = isFitted ? drawFittedText(buffer, x, y, text, length, defaultChar, options)
+                              : drawPlainText(buffer, x, y, text, length, defaultChar, options);
+    drawDecorations(buffer, *this, x, y, penX, options);
+    return penX - x;
+}
 
+int LVFreeTypeFace::drawPlainText(LVDrawBuf& buffer, int x, int y, const Char32* text, int length, Char32 defaultChar,
+                                  const TextDrawing& options)
+{
     const int extra = extraAdvance(options.letterSpacing);
     const bool hasKerning = kerningActive();
-    const bool addHyphen = options.addHyphen && text[length - 1] != kSoftHyphen; // that one is drawn anyway
     uint32_t previousGlyph = 0;
-    int penX = x;
-    for (int i = 0; i < length + addHyphen; ++i) {
-        Char32 code = i < length ? text[i] : kSoftHyphen;
-        if (code == '\t')
-            code = ' ';
-        if (code == kSoftHyphen && i + 1 < length)
-            continue;
-
-        if (isFitted) {
-            if (drawFitted(code, penX))
-                penX += fittedWidth;
-            continue;
-        }
-
-        const GlyphBitmap* bitmap = renderGlyph(code, defaultChar, passMask);
+    forEachDrawnChar(text, length, options.addHyphen, [&](Char32 code) {
+        const GlyphBitmap* bitmap = renderGlyph(code, defaultChar, options.fallbackPassMask);
         if (!bitmap)
-            continue;
+            return;
         int kerning = 0;
         if (hasKerning) {
-            const uint32_t glyph = chooseGlyph(code, defaultChar, passMask).glyph;
+            const uint32_t glyph = chooseGlyph(code, defaultChar, options.fallbackPassMask).glyph;
             kerning = kerningBetween(previousGlyph, glyph);
             previousGlyph = glyph;
         }
-        buffer.blendGlyph(penX + kerning + bitmap->originX, y + _baseline - bitmap->originY, bitmap->pixels(),
+        buffer.blendGlyph(x + kerning + bitmap->originX, y + _baseline - bitmap->originY, bitmap->pixels(),
                           options.glyphColor);
-        penX += penStep(bitmap->advance, kerning, extra);
-    }
-    drawDecorations(buffer, *this, x, y, penX, options);
-    return penX - x;
+        x += penStep(bitmap->advance, kerning, extra);
+    });
+    return x;
+}
+
+int LVFreeTypeFace::drawFittedText(LVDrawBuf& buffer, int x, int y, const Char32* text, int length, Char32 defaultChar,
+                                   const TextDrawing& options)
+{
+    const int width = options.fittedWidth / length; // of each character
+    forEachDrawnChar(text, length, options.addHyphen, [&](Char32 code) {
+        const GlyphChoice choice = chooseGlyph(code, defaultChar, options.fallbackPassMask);
+        if (choice.fallback) {
+            const TextDrawing ofOne{.glyphColor = options.glyphColor,
+                                    .flags = kTextFitted,
+                                    .fittedWidth = width,
+                                    .fittedHeight = options.fittedHeight,
+                                    .fallbackPassMask = options.fallbackPassMask | _fallbackMask};
+            x += choice.fallback->drawText(buffer, x, y, &code, 1, defaultChar, ofOne);
+        } else if (choice.glyph) {
+            drawGlyphFitted(buffer, choice.glyph, x, y, width, options.fittedHeight, options.glyphColor);
+            x += width;
+        }
+    });
+    return x;
 }
 
 void LVFreeTypeFace::drawGlyphFitted(LVDrawBuf& buffer, uint32_t glyphIndex, int x, int y, int width, int height,

@@ -122,7 +122,7 @@ FontRef LVFreeTypeFontManager::createFont(const FontDefinition& definition, cons
     made.size = request.size;
     made.features = request.features;
     if (slanted)
-        made.italic = 2;
+        made.italic = kSlanted;
     if (!weightsLookAlike(request.weight, definition.weight)) {
         font->setSyntheticWeight(request.weight);
         made.weight = request.weight;

@@ -71,9 +71,6 @@ private:
 
     // Where a registered file is opened: relative names lie in the font directory.
     String8 resolveFontPath(const String8& fileName) const;
-    // Adds a face and, when it is upright and `withSlanted`, its slanted twin; what was added goes to `added` as well.
-    // False, and nothing done, for a duplicate.
-    bool addFace(const FontDefinition& definition, bool withSlanted, std::vector<FontDefinition>* added = nullptr);
 
     static constexpr int kMaxFallbackFaces = 32; // a bit each
     static constexpr uint32_t kGlyphCacheBytes = 0x80000;

@@ -14,6 +14,8 @@ class FaceGlyphCache;
 // A rendered glyph: one piece of memory, the pixels behind the record.
 class GlyphBitmap {
 public:
+    static constexpr uint32_t kRecordCost = 40; // about its size, but alike on every platform
+
     // Null when memory is refused. The caller fills the fields and hands the glyph to a cache, which destroys it.
     static GlyphBitmap* create(Char32 code, size_t byteCount);
     static void destroy(GlyphBitmap* glyph);
@@ -21,7 +23,7 @@ public:
     uint8_t* bytes() { return reinterpret_cast<uint8_t*>(this + 1); }
     const uint8_t* bytes() const { return reinterpret_cast<const uint8_t*>(this + 1); }
     GlyphPixels pixels() const { return {bytes(), kind, width, rows, pitch}; }
-    uint32_t cost() const { return 40 + byteCount; }
+    uint32_t cost() const { return kRecordCost + byteCount; } // in the budget
 
     const Char32 code; // it is kept under; its picture may be that of a default character
     const uint32_t byteCount;

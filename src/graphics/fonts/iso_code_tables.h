@@ -4,9 +4,13 @@
 
 #include <string_view>
 
-extern const std::string_view kIsoLanguages;     // "deu German": ISO 639-3
-extern const std::string_view kIsoLanguageCodes; // "deu ger de": ISO 639-3, 639-2/B and 639-1
-extern const std::string_view
-    kIsoLanguageGroups;                    // "ber  Berber languages": the ISO 639-2 codes that 639-3 lacks, 639-1
-extern const std::string_view kIsoScripts; // "Latn 215 Latin Latin": code, number, Unicode's name
-extern const std::string_view kIsoRegions; // "DE DEU 276 Germany"
+// ISO 639-3: "deu German"
+extern const std::string_view kIsoLanguages;
+// ISO 639-3, 639-2/B and 639-1: "deu ger de"
+extern const std::string_view kIsoLanguageCodes;
+// The ISO 639-2 codes that 639-3 lacks, and 639-1: "ber  Berber languages"
+extern const std::string_view kIsoLanguageGroups;
+// ISO 15924 with the script's number and Unicode's name for it: "Latn 215 Latin Latin"
+extern const std::string_view kIsoScripts;
+// ISO 3166-1: "DE DEU 276 Germany"
+extern const std::string_view kIsoRegions;

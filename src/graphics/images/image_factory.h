@@ -33,7 +33,7 @@ enum class ImageStretch {
     Keep = 0,  // cut, or left empty behind the end
     Split = 1, // the split row or column is repeated, or those behind it left out
     Scale = 2,
-    Tile = 3, // repeated, beginning so that a tile starts at the split point
+    Tile = 3, // repeated; a tile starts at the split column, but the split row comes to the top
 };
 
 // Empty for an empty source. A split point outside the image stands for its middle.

@@ -17,8 +17,8 @@ class ldomNode;
 using ImageSourceRef = LVRef<LVImageSource>;
 using ImageSourceRefArray = std::vector<ImageSourceRef>;
 
-// Receives an image: beginDecode once, lineDecoded for each row from the top (in an interlaced GIF in the order of the
-// file), endDecode once unless the source failed before. Rows outside the image's height are to be ignored.
+// Receives an image: beginDecode once, lineDecoded for each row from the top (only a tiled image gives its rows in
+// another order), endDecode once unless the source failed before. Rows outside the image's height are to be ignored.
 class LVImageDecoderCallback {
 public:
     virtual ~LVImageDecoderCallback() = default;

@@ -73,8 +73,9 @@ TEST(FontMatching, ChoosesTheBestFace)
     serif.family = GenericFontFamily::Serif;
     FontDefinition mono = face("Mono");
     mono.family = GenericFontFamily::Monospace;
-    const FontDefinition faces[] = {mono,           face("A", 700),    face("A", 400), face("A", 400, 1),
-                                    face("B", 400), face("B", 400, 2), serif,          face("Book", 400, 0, 3)};
+    const FontDefinition faces[] = {
+        mono,  face("A", 700),          face("A", 400),     face("A", 400, 1), face("B", 400), face("B", 400, 2),
+        serif, face("Book", 400, 0, 3), face("Ann's, thin")};
     for (const FontDefinition& definition : faces)
         cache.update(definition, {});
 
@@ -96,6 +97,7 @@ TEST(FontMatching, ChoosesTheBestFace)
         {"A", 400, 1, Any, -1, "A", 400, 1},
         {"B", 400, 1, Any, -1, "B", 400, 2}, // slanted for want of an italic face
         {"Unknown, 'B', A", 400, 0, Any, -1, "B", 400, 0},
+        {"Ann's, thin", 400, 0, Any, -1, "Ann's, thin", 400, 0}, // a name, though it looks like a list
         {"A, B", 400, 0, Any, -1, "A", 400, 0},
         {"B, A", 400, 0, Any, -1, "B", 400, 0},
         {"Unknown", 400, 0, Serif, -1, "Serif", 400, 0},

@@ -62,30 +62,20 @@ enum class CharMap { Symbol = 0, Unicode = 1 };
 // A font of one character, either as an outline or as a bitmap of 10 pixels.
 std::string smallFont(CharMap map, Char32 code, bool hasOutlines)
 {
-    std::string bitmapSizes = numberBytes(2, {2, 0}) + numberBytes(4, {1});
-    bitmapSizes.resize(8 + 44);
-    bitmapSizes += numberBytes(1, {10, 10, 1, 1});
-    const std::string charMap =
+    SfntTables tables = basicTables();
+    tables["cmap"] =
         numberBytes(2, {0, 1, 3, int64_t(map)}) + numberBytes(4, {12}) +
         numberBytes(2, {4, 32, 0, 4, 4, 1, 0, code, 0xFFFF, 0, code, 0xFFFF, int64_t(0x10001 - code), 1, 0, 0});
-    std::string head = numberBytes(2, {1, 0, 1, 0, 0, 0, 0x5F0F, 0x3CF5, 0, 1000});
-    head.resize(54);
-    std::string horizontalHeader = numberBytes(2, {1, 0, 750, -250});
-    horizontalHeader.resize(34);
-    horizontalHeader += numberBytes(2, {1});
-    std::string profile = numberBytes(4, {0x00010000}) + numberBytes(2, {2});
-    profile.resize(32);
-    const std::string names = numberBytes(2, {0, 1, 18, 3, 1, 0x409, 1, 8, 0}) + numberBytes(2, {'T', 'i', 'n', 'y'});
-    return sfntFile({{hasOutlines ? "none" : "EBDT", numberBytes(2, {2, 0})},
-                     {hasOutlines ? "none" : "EBLC", bitmapSizes},
-                     {"cmap", charMap},
-                     {hasOutlines ? "glyf" : "none", std::string(4, '\0')},
-                     {"head", head},
-                     {"hhea", horizontalHeader},
-                     {"hmtx", numberBytes(2, {1000, 0, 0})},
-                     {"loca", std::string(6, '\0')},
-                     {"maxp", profile},
-                     {"name", names}});
+    tables["name"] = numberBytes(2, {0, 1, 18, 3, 1, 0x409, 1, 8, 0}) + numberBytes(2, {'T', 'i', 'n', 'y'});
+    if (hasOutlines) {
+        addEmptyOutlines(tables);
+    } else {
+        std::string sizes = numberBytes(2, {2, 0}) + numberBytes(4, {1});
+        sizes.resize(8 + 44);
+        tables["EBLC"] = sizes + numberBytes(1, {10, 10, 1, 1});
+        tables["EBDT"] = numberBytes(2, {2, 0});
+    }
+    return sfntFile(tables);
 }
 
 class FontRegistration : public testing::Test {

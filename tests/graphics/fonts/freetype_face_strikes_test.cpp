@@ -45,22 +45,11 @@ FontBytesRef pictureFont(const std::vector<int>& heights, int bitDepth)
         pictures += picture;
     }
 
-    std::string head = numberBytes(2, {1, 0, 1, 0, 0, 0, 0x5F0F, 0x3CF5, 0, 1000});
-    head.resize(54);
-    std::string horizontalHeader = numberBytes(2, {1, 0, 750, -250});
-    horizontalHeader.resize(34);
-    horizontalHeader += numberBytes(2, {1});
-    std::string profile = numberBytes(4, {0x00010000}) + numberBytes(2, {2});
-    profile.resize(32);
-
-    const std::string font =
-        sfntFile({{isColor ? "CBDT" : "EBDT", pictures},
-                  {isColor ? "CBLC" : "EBLC", version + numberBytes(4, {int64_t(heights.size())}) + strikes + indexes},
-                  {"cmap", charMap},
-                  {"head", head},
-                  {"hhea", horizontalHeader},
-                  {"hmtx", numberBytes(2, {1000, 0, 0})},
-                  {"maxp", profile}});
+    SfntTables tables = basicTables();
+    tables["cmap"] = charMap;
+    tables[isColor ? "CBDT" : "EBDT"] = pictures;
+    tables[isColor ? "CBLC" : "EBLC"] = version + numberBytes(4, {int64_t(heights.size())}) + strikes + indexes;
+    const std::string font = sfntFile(tables);
     return FontBytesRef(new std::vector<uint8_t>(font.begin(), font.end()));
 }
 

@@ -10,6 +10,7 @@
 #include "graphics/fonts/gamma.h"
 #include "support/fake_font_manager.h"
 #include "support/recording_log.h"
+#include "support/sfnt_file.h"
 
 namespace {
 
@@ -76,6 +77,20 @@ TEST(FreeTypeFace, ShowsMissingCharactersAsOthersThatLookAlike)
     EXPECT_FALSE(font->glyphMetrics(kChineseOne, metrics, 0, 0));
     EXPECT_FALSE(font->glyphMetrics(0x2060, metrics, '?', 0)); // invisible: better none than a default character
     EXPECT_FALSE(font->renderGlyph(0x2060, '?', 0));
+}
+
+// The look-alikes above are a last resort, behind the fallback fonts. Hyphens are one sign under several names.
+TEST(FreeTypeFace, DrawsAHyphenInItsOwnTypeface)
+{
+    FakeFontManager manager({kSans}); // has the hyphens as well
+    const std::string file = fontWithCharacters({{' ', '-'}});
+    auto font = manager.newFont();
+    ASSERT_TRUE(font->loadFaceFromMemory(FontBytesRef(new std::vector<uint8_t>(file.begin(), file.end())), "plain.ttf",
+                                         {.size = 20}));
+    const GlyphMetrics minus = metricsOf(*font, '-');
+    for (const Char32 hyphen : {kSoftHyphen, Char32(0x2010), Char32(0x2011)})
+        EXPECT_TRUE(metricsOf(*font, hyphen) == minus);
+    EXPECT_FALSE(metricsOf(*font, 0x2014) == minus);
 }
 
 TEST(FreeTypeFace, AsksTheFallbackFontsInTurn)

@@ -6,7 +6,7 @@ namespace {
 
 GlyphBitmap* glyphOfCost(Char32 code, uint32_t cost)
 {
-    return GlyphBitmap::create(code, cost - 40);
+    return GlyphBitmap::create(code, cost - GlyphBitmap::kRecordCost);
 }
 
 } // namespace

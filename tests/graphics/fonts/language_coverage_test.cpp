@@ -9,66 +9,9 @@
 #include <vector>
 
 #include "graphics/fonts/orthographies.h"
+#include "support/sfnt_file.h"
 
 namespace {
-
-struct CharRange {
-    char32_t first;
-    char32_t last;
-};
-
-void putNumber(std::string& bytes, int size, uint32_t value)
-{
-    for (int shift = (size - 1) * 8; shift >= 0; shift -= 8)
-        bytes += char(value >> shift & 0xFF);
-}
-
-// A TrueType file with one empty glyph for all the characters of the ranges.
-std::string fontWithCharacters(const std::vector<CharRange>& ranges)
-{
-    std::string charMap;
-    for (uint32_t number : {0, 1, 3, 10}) // version, one map, for Unicode
-        putNumber(charMap, 2, number);
-    putNumber(charMap, 4, 12);
-    putNumber(charMap, 2, 13); // format: ranges of characters that share a glyph
-    putNumber(charMap, 2, 0);
-    putNumber(charMap, 4, uint32_t(16 + 12 * ranges.size()));
-    putNumber(charMap, 4, 0);
-    putNumber(charMap, 4, uint32_t(ranges.size()));
-    for (CharRange range : ranges) {
-        for (uint32_t number : {uint32_t(range.first), uint32_t(range.last), 1u})
-            putNumber(charMap, 4, number);
-    }
-
-    std::string head(54, '\0');
-    head.replace(18, 2, "\x04\x00", 2); // units per em
-    std::string horizontalHeader(36, '\0');
-    horizontalHeader[35] = 1; // one advance width
-    std::string profile(32, '\0');
-    profile[1] = 1; // version 1.0
-    profile[5] = 2; // glyphs
-
-    const std::pair<const char*, std::string> tables[] = {
-        {"cmap", charMap},          {"glyf", std::string(4, '\0')}, {"head", head},
-        {"hhea", horizontalHeader}, {"hmtx", std::string(6, '\0')}, {"loca", std::string(6, '\0')},
-        {"maxp", profile},
-    };
-    std::string file;
-    putNumber(file, 4, 0x00010000);
-    putNumber(file, 2, uint32_t(std::size(tables)));
-    file.append(6, '\0');
-    size_t offset = 12 + 16 * std::size(tables);
-    std::string data;
-    for (const auto& [tag, bytes] : tables) {
-        file += tag;
-        putNumber(file, 4, 0); // checksum
-        putNumber(file, 4, uint32_t(offset + data.size()));
-        putNumber(file, 4, uint32_t(bytes.size()));
-        data += bytes;
-        data.resize((data.size() + 3) / 4 * 4);
-    }
-    return file + data;
-}
 
 class LanguageCoverage : public testing::Test {
 protected:

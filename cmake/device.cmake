@@ -1,0 +1,4 @@
+# Compiles for the device, a 32-bit ARM, and lets ctest run the programs under an emulator.
+set(CMAKE_SYSTEM_NAME Linux)
+set(CMAKE_CXX_COMPILER arm-linux-gnueabihf-g++)
+set(CMAKE_CROSSCOMPILING_EMULATOR qemu-arm)
