@@ -90,6 +90,9 @@ bool String32IndexedList::unpackFrom(PackBuffer& buffer)
     if (!buffer.checkMagic("STRS"))
         return false;
     buffer.getInt32(itemCount);
+    constexpr int kMinItemSize = 2; // its length
+    if (itemCount > (buffer.size() - buffer.position()) / kMinItemSize)
+        buffer.setError(); // a growable buffer would give empty items without end
     for (int32_t i = 0; i < itemCount && !buffer.hasError(); ++i) {
         String32 text;
         buffer.getString32(text);

@@ -13,8 +13,8 @@ bool KeyValueText::read(LVStream* stream)
     if (position >= length)
         return false;
     _bytes.resize(length - position);
-    uint32_t count = 0;
-    if (stream->ReadData(_bytes.data(), uint32_t(_bytes.size()), &count) != StreamOk)
+    const uint32_t count = stream->ReadFully(_bytes.data(), uint32_t(_bytes.size()));
+    if (count == 0)
         return false;
 
     _rest = std::string_view(_bytes).substr(0, count);

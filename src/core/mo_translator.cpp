@@ -75,9 +75,8 @@ private:
         if (place.length == 0)
             return true;
         text.resize(int(place.length), 0);
-        uint32_t count = 0;
         return _stream->MoveTo(place.offset) == place.offset &&
-               _stream->ReadData(text.mutableData(), place.length, &count) == StreamOk && count == place.length;
+               _stream->ReadFully(text.mutableData(), place.length) == place.length;
     }
 
     LVStreamRef _stream;

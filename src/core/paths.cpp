@@ -1,6 +1,7 @@
 #include "core/paths.h"
 
 #include <algorithm>
+#include <string>
 
 #include "core/string_convert.h"
 
@@ -84,24 +85,62 @@ bool isDrivePath(const String32& path)
     return path.length() > 2 && path[1] == ':' && path[2] == '\\';
 }
 
-// Takes out the first "segment/../"; false when there is none. A segment that begins with "." is never taken for the
-// one that ".." leaves: what stands before it goes as well.
-bool foldFirstParent(String32& path, Char32 delimiter)
+// Where the segment begins that a ".." at the end of the path leaves. A segment that begins with "." is never taken for
+// it: what stands before it goes as well.
+size_t lastSegmentStart(std::u32string_view path, Char32 delimiter)
 {
-    if (path.length() <= 4)
-        return false;
-    int segment = 0;
-    for (int i = 1; i + 3 <= path.length(); ++i) {
-        if (path[i - 1] != delimiter)
-            continue;
-        if (path[i] != '.') {
-            segment = i;
-        } else if (path[i + 1] == '.' && path[i + 2] == delimiter) {
-            path.erase(segment, i + 3 - segment);
-            return true;
+    for (size_t i = path.size(); i-- > 1;) {
+        if (path[i - 1] == delimiter && path[i] != '.')
+            return i;
+    }
+    return 0;
+}
+
+// Takes out every "segment/../", from the left.
+std::u32string foldParents(std::u32string_view path, Char32 delimiter)
+{
+    const std::u32string parent{'.', '.', delimiter};
+    std::u32string folded;
+    folded.reserve(path.size());
+    while (!path.empty()) {
+        if (!folded.empty() && folded.back() == delimiter && path.starts_with(parent) &&
+            folded.size() + path.size() > 4) {
+            folded.resize(lastSegmentStart(folded, delimiter));
+            path.remove_prefix(parent.size());
+        } else {
+            folded += path[0];
+            path.remove_prefix(1);
         }
     }
-    return false;
+    return folded;
+}
+
+// Takes out every "./" behind a delimiter, and one at the start of a longer path.
+String32 dropDotSegments(std::u32string_view path, Char32 delimiter)
+{
+    String32 dropped;
+    dropped.reserve(int(path.size()));
+    for (Char32 unit : path) {
+        const int length = dropped.length();
+        if (unit == delimiter && length >= 2 && dropped[length - 1] == '.' && dropped[length - 2] == delimiter)
+            dropped.truncate(length - 1);
+        else
+            dropped += unit;
+    }
+    if (dropped.length() > 2 && dropped[0] == '.' && dropped[1] == delimiter)
+        dropped.erase(0, 2);
+    return dropped;
+}
+
+// Takes the first segment off, with the delimiters around it.
+std::u32string_view splitFirstSegment(std::u32string_view& path)
+{
+    if (!path.empty() && isPathDelimiter(path[0]))
+        path.remove_prefix(1);
+    const auto* end = std::find_if(path.begin(), path.end(), isPathDelimiter);
+    const std::u32string_view segment = path.substr(0, size_t(end - path.begin()));
+    path.remove_prefix(std::min(segment.size() + 1, path.size()));
+    return segment;
 }
 
 // Cuts "a/b/" to "a/" and "a/" to nothing.
@@ -194,13 +233,11 @@ void LVPathReplaceDelimiters(String32& path, Char32 delimiter)
 
 String32 LVPathSplitFirstSegment(String32& path)
 {
-    const int start = isPathDelimiter(path[0]) ? 1 : 0;
-    int end = start;
-    while (end < path.length() && !isPathDelimiter(path[end]))
-        ++end;
-    const String32 segment = path.substr(start, end - start);
-    path = path.substr(end + 1);
-    return segment;
+    std::u32string_view rest = path.view();
+    const std::u32string_view segment = splitFirstSegment(rest);
+    const String32 first(segment.data(), int(segment.size()));
+    path = path.substr(path.length() - int(rest.size()));
+    return first;
 }
 
 String32 LVPathPopLastSegment(String32& path)
@@ -223,14 +260,7 @@ String32 LVJoinRelativePath(const String32& base, const String32& relative)
     const Char32 delimiter = delimiterOf(joined);
     LVPathReplaceDelimiters(joined, delimiter);
 
-    while (foldFirstParent(joined, delimiter)) {
-    }
-    const Char32 here[] = {delimiter, '.', delimiter, 0};
-    while (joined.replaceFirst(String32(here), String32(&delimiter, 1))) {
-    }
-    if (joined.length() > 2 && joined[0] == '.' && joined[1] == delimiter)
-        joined.erase(0, 2);
-    return joined;
+    return dropDotSegments(foldParents(joined.view(), delimiter), delimiter);
 }
 
 String32 LVResolveDotSegments(const String32& baseFile, const String32& relativeFile)
@@ -240,13 +270,14 @@ String32 LVResolveDotSegments(const String32& baseFile, const String32& relative
 
     const Char32 delimiter = LVPathDelimiterOf(baseFile);
     String32 resolved = LVPathDirectoryPart(baseFile, true);
-    String32 rest = LVPathDirectoryPart(relativeFile, true);
-    while (!rest.isEmpty()) {
-        const String32 segment = LVPathSplitFirstSegment(rest);
+    const String32 directory = LVPathDirectoryPart(relativeFile, true);
+    resolved.reserve(resolved.length() + relativeFile.length() + 1);
+    for (std::u32string_view rest = directory.view(); !rest.empty();) {
+        const std::u32string_view segment = splitFirstSegment(rest);
         if (segment == U"..") {
             removeLastSegment(resolved);
         } else if (segment != U".") {
-            resolved += segment;
+            resolved.append(segment);
             resolved += delimiter;
         }
     }

@@ -29,7 +29,7 @@ int StringListBase<String>::add(const String& text)
 {
     String item(text); // may be an item of this list, which moves when the list grows
     if (count() == capacity())
-        _items.reserve(count() + kGrowth);
+        _items.reserve(count() + std::max(kGrowth, count() / 2)); // a long list moves its items seldom
     _items.add(std::move(item));
     return count() - 1;
 }

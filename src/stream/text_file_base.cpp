@@ -70,13 +70,11 @@ bool LVTextFileBase::autodetectEncoding(bool utfOnly)
 
     std::vector<uint8_t> sample(size);
     uint32_t oldPosition = _stream->GetPosition();
-    uint32_t got = 0;
-    bool isRead = _stream->MoveTo(0) == 0 && _stream->ReadData(sample.data(), size, &got) == StreamOk;
+    int length = _stream->MoveTo(0) == 0 ? int(_stream->ReadFully(sample.data(), size)) : 0;
     _stream->MoveTo(oldPosition);
-    if (!isRead)
+    if (length == 0)
         return false;
 
-    int length = int(std::min(got, size));
     _utf8Evidence = findUtf8Evidence(sample.data(), length);
     DetectedEncoding detected;
     bool isFound = utfOnly ? detectByteOrderMark(sample.data(), length, detected)

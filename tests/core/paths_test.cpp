@@ -110,3 +110,16 @@ TEST(Paths, ResolveLinksBetweenFiles)
     for (const auto& c : cases)
         EXPECT_EQ(c.resolved, utf8(LVResolveDotSegments(String32(c.base), String32(c.relative)))) << c.relative;
 }
+
+// A picture written into its link has a "/" every few dozen characters: the time must not grow with their square.
+TEST(Paths, ResolveLongLinks)
+{
+    constexpr int kSegments = 200'000;
+    String32 link;
+    link.reserve(5 * kSegments);
+    for (int i = 0; i < kSegments; ++i)
+        link += U"a/../";
+    const String32 base(U"/books/a/");
+    EXPECT_EQ("/books/a/", utf8(LVResolveDotSegments(base, link)));
+    EXPECT_EQ("/books/a/", utf8(LVJoinRelativePath(base, link)));
+}

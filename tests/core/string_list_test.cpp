@@ -159,3 +159,14 @@ TEST(IndexedList, RefusesATextThatDoesNotFit)
     list.packInto(overflowing);
     EXPECT_TRUE(overflowing.hasError());
 }
+
+// A growable buffer gives zeros behind its end, and each two of them are an empty text.
+TEST(IndexedList, RefusesACountThatTheBlockCannotHold)
+{
+    PackBuffer buffer(8, true);
+    buffer.putMagic("STRS").putInt32(10'000'000);
+    buffer.rewind();
+    String32IndexedList list;
+    EXPECT_FALSE(list.unpackFrom(buffer));
+    EXPECT_EQ(8, buffer.size());
+}

@@ -7,10 +7,15 @@
 
 #include "core/string_convert.h"
 #include "stream/stream_tools.h"
+#include "support/faulty_device.h"
 #include "support/shared_files.h"
 #include "support/temporary_directory.h"
 
 namespace {
+
+constexpr char kRussian[] = "Все счастливые семьи похожи друг на друга";
+constexpr char kRussianInCp1251[] = "\xC2\xF1\xE5 \xF1\xF7\xE0\xF1\xF2\xEB\xE8\xE2\xFB\xE5 \xF1\xE5\xEC\xFC\xE8 "
+                                    "\xEF\xEE\xF5\xEE\xE6\xE8 \xE4\xF0\xF3\xE3 \xED\xE0 \xE4\xF0\xF3\xE3\xE0";
 
 std::string load(const std::string& bytes)
 {
@@ -43,9 +48,7 @@ TEST(TextLoadingTest, LeavesStylesheetsAsTheyAre)
 
 TEST(TextLoadingTest, ReadsRussianInItsOldEncoding)
 {
-    std::string cp1251 = "\xC2\xF1\xE5 \xF1\xF7\xE0\xF1\xF2\xEB\xE8\xE2\xFB\xE5 \xF1\xE5\xEC\xFC\xE8 "
-                         "\xEF\xEE\xF5\xEE\xE6\xE8 \xE4\xF0\xF3\xE3 \xED\xE0 \xE4\xF0\xF3\xE3\xE0";
-    EXPECT_EQ(load(cp1251), "Все счастливые семьи похожи друг на друга");
+    EXPECT_EQ(load(kRussianInCp1251), kRussian);
 }
 
 TEST(TextLoadingTest, ReadsABookFromFourEncodings)
@@ -65,4 +68,19 @@ TEST(TextLoadingTest, GivesNothingForAMissingFile)
     EXPECT_EQ(loadFileText(utf8ToString32(folder.file("style.css").data())), "p { margin: 0 }");
     EXPECT_TRUE(loadFileText(utf8ToString32(folder.file("missing.css").data())).isEmpty());
     EXPECT_TRUE(loadStreamText(nullptr).isEmpty());
+}
+
+// A stream may give less than it was asked for: the encoding is told from all of the text, not from its first piece.
+TEST(TextLoadingTest, ReadsFromAStreamThatGivesLittleAtATime)
+{
+    class SmallPieces : public FaultyDevice {
+    public:
+        using FaultyDevice::FaultyDevice;
+        StreamStatus ReadData(void* target, uint32_t count, uint32_t* countRead) override
+        {
+            return FaultyDevice::ReadData(target, std::min(count, 5u), countRead);
+        }
+    };
+    const LVStreamRef stream(new SmallPieces(kRussianInCp1251));
+    EXPECT_STREQ(string32ToUtf8(loadStreamText(stream)).data(), kRussian);
 }

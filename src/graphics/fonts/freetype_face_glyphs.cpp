@@ -149,6 +149,19 @@ void scaleGlyphSlot(FT_GlyphSlot slot, int num, int den, bool metricsOnly)
     scale(slot->advance.y);
 }
 
+// FreeType would take up to a gigabyte for a glyph of a damaged font.
+bool isRenderableSize(const FT_GlyphSlotRec& slot)
+{
+    constexpr int64_t kMaxPixels = 1 << 22; // more than a page has
+    if (slot.format != FT_GLYPH_FORMAT_OUTLINE)
+        return true;
+    FT_BBox box;
+    FT_Outline_Get_CBox(&slot.outline, &box);
+    const int64_t width = (int64_t(box.xMax) - box.xMin) / 64 + 1;
+    const int64_t height = (int64_t(box.yMax) - box.yMin) / 64 + 1;
+    return width <= kMaxPixels && height <= kMaxPixels && width * height <= kMaxPixels;
+}
+
 GlyphBitmapKind kindOfPixelMode(int mode)
 {
     switch (mode) {
@@ -252,8 +265,6 @@ bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
     FT_Int32 flags = target.loadFlags | flagsOfHintingMode(_hintingMode);
     if (form != GlyphForm::FittedBitmap && FT_HAS_COLOR(_face))
         flags |= FT_LOAD_COLOR;
-    if (form != GlyphForm::Outline && hasOwnStyle)
-        flags |= FT_LOAD_RENDER;
 
     FT_Error error = FT_Load_Glyph(_face, glyphIndex, flags);
     if (error == FT_Err_Execution_Too_Long && _hintingMode == kHintingByInstructions) {
@@ -264,11 +275,10 @@ bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
         return false;
 
     const FT_GlyphSlot slot = _face->glyph;
-    if (!hasOwnStyle) {
+    if (!hasOwnStyle)
         synthesizeStyle();
-        if (form != GlyphForm::Outline && FT_Render_Glyph(slot, target.mode) != 0)
-            return false;
-    }
+    if (form != GlyphForm::Outline && (!isRenderableSize(*slot) || FT_Render_Glyph(slot, target.mode) != 0))
+        return false;
     if (form != GlyphForm::FittedBitmap && _scaleNum < _scaleDen)
         scaleGlyphSlot(slot, _scaleNum, _scaleDen, form == GlyphForm::Outline);
     return true;

@@ -1,0 +1,54 @@
+// Fonts of books come from anywhere: what a damaged one can ask of a small device.
+#include <gtest/gtest.h>
+
+#include "graphics/fonts/freetype_face.h"
+#include "support/fake_font_manager.h"
+#include "support/sfnt_file.h"
+
+namespace {
+
+// A font of 1000 units an em whose only letter, 'A', is a triangle with sides of this length.
+FontBytesRef triangleFont(int side)
+{
+    const std::string charMap = numberBytes(2, {0, 1, 3, 10}) + numberBytes(4, {12}) + numberBytes(2, {12, 0}) +
+                                numberBytes(4, {28, 0, 1, 'A', 'A', 1});
+    constexpr int kOnCurve = 1;
+    std::string triangle = numberBytes(2, {1, 0, 0, side, side, 2, 0}) +
+                           numberBytes(1, {kOnCurve, kOnCurve, kOnCurve}) + numberBytes(2, {0, side, 0, 0, 0, side});
+    triangle.resize(32);
+
+    std::string head = numberBytes(2, {1, 0, 1, 0, 0, 0, 0x5F0F, 0x3CF5, 0, 1000});
+    head.resize(54);
+    std::string horizontalHeader = numberBytes(2, {1, 0, 750, -250});
+    horizontalHeader.resize(34);
+    horizontalHeader += numberBytes(2, {1});
+    std::string profile = numberBytes(4, {0x00010000}) + numberBytes(2, {2, 3, 1, 0, 0, 1});
+    profile.resize(32);
+
+    const std::string font = sfntFile({{"cmap", charMap},
+                                       {"glyf", triangle},
+                                       {"head", head},
+                                       {"hhea", horizontalHeader},
+                                       {"hmtx", numberBytes(2, {1000, 0, 0})},
+                                       {"loca", numberBytes(2, {0, 0, int64_t(triangle.size()) / 2})},
+                                       {"maxp", profile}});
+    return FontBytesRef(new std::vector<uint8_t>(font.begin(), font.end()));
+}
+
+} // namespace
+
+TEST(DamagedFont, DrawsNoGiantGlyphs)
+{
+    FakeFontManager manager;
+    for (const bool isSlanted : {false, true}) {
+        auto font = manager.newFont();
+        ASSERT_TRUE(font->loadFaceFromMemory(triangleFont(1000), "a.ttf", {.size = 300, .slanted = isSlanted}));
+        const GlyphBitmap* glyph = font->renderGlyph('A', 0, 0);
+        ASSERT_TRUE(glyph);
+        EXPECT_EQ(glyph->rows, 300);
+
+        ASSERT_TRUE(font->loadFaceFromMemory(triangleFont(30000), "b.ttf", {.size = 300, .slanted = isSlanted}));
+        EXPECT_FALSE(font->renderGlyph('A', 0, 0));
+        EXPECT_FALSE(font->faceHandle()->glyph->bitmap.buffer); // not even for a moment: it takes 80 megabytes
+    }
+}
