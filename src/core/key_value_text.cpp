@@ -13,11 +13,10 @@ bool KeyValueText::read(LVStream* stream)
     if (position >= length)
         return false;
     _bytes.resize(length - position);
-    const uint32_t count = stream->ReadFully(_bytes.data(), uint32_t(_bytes.size()));
-    if (count == 0)
-        return false;
+    if (stream->ReadFully(_bytes.data(), uint32_t(_bytes.size())) != _bytes.size())
+        return false; // half of the settings would be saved in the place of all
 
-    _rest = std::string_view(_bytes).substr(0, count);
+    _rest = _bytes;
     _rest = _rest.substr(0, _rest.find('\0'));
     if (_rest.starts_with(kByteOrderMark))
         _rest.remove_prefix(kByteOrderMark.size());

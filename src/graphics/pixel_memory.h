@@ -13,8 +13,8 @@ struct PixelDeleter {
 template <class Pixel>
 using PixelArray = std::unique_ptr<Pixel[], PixelDeleter>;
 
-// Sixteen million pixels in colour: a device has a few hundred megabytes for everything.
-constexpr uint64_t kMaxPictureBytes = 64u << 20;
+// Twenty-five million pixels in colour: a device has a few hundred megabytes for everything.
+constexpr uint64_t kMaxPictureBytes = 96u << 20;
 
 // Zeroed pixels and `extra` more behind them. Null when a side is below 1, the picture is too large or memory runs out.
 // Pages that are never written cost no memory.

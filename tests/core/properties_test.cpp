@@ -5,6 +5,7 @@
 #include "core/pack_buffer.h"
 #include "core/string_convert.h"
 #include "stream/stream_tools.h"
+#include "support/faulty_device.h"
 
 namespace {
 
@@ -217,6 +218,32 @@ TEST(PropertyFiles, AreReadAsTheyCome)
     EXPECT_FALSE(props->readFromStream(nullptr));
     EXPECT_FALSE(readInto(props, ""));
     EXPECT_FALSE(props->writeToStream(LVMemoryStreamFromArray(String8("x")).get()));
+}
+
+// Half of the settings would later be saved in the place of all.
+TEST(PropertyFiles, AreReadWholeOrNotAtAll)
+{
+    class BadCard : public FaultyDevice {
+    public:
+        using FaultyDevice::FaultyDevice;
+        StreamOpenMode GetOpenMode() const override { return OpenRead; }
+        StreamStatus ReadData(void* target, uint32_t count, uint32_t* countRead) override
+        {
+            return FaultyDevice::ReadData(target, std::min(count, 4u), countRead);
+        }
+    };
+    auto* card = new BadCard("a=1\nb=2\nc=3\n");
+    const LVStreamRef file(card);
+    card->unreadableStart = 8;
+    card->unreadableEnd = 12;
+    const PropsHandle props = createEmptyProps();
+    EXPECT_FALSE(props->readFromStream(card));
+    EXPECT_EQ(0, props->entryCount());
+
+    card->unreadableEnd = 0;
+    card->MoveTo(0);
+    EXPECT_TRUE(props->readFromStream(card));
+    EXPECT_EQ("a=1 b=2 c=3 ", dump(props));
 }
 
 TEST(PackedProperties, ComeBackWhole)
