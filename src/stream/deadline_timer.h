@@ -8,10 +8,7 @@ class DeadlineTimer {
 public:
     static constexpr int64_t kNoLimit = -1;
 
-    explicit DeadlineTimer(int64_t limitMilliseconds = kNoLimit)
-        : _start(Clock::now()), _limit(limitMilliseconds)
-    {
-    }
+    explicit DeadlineTimer(int64_t limitMilliseconds = kNoLimit) : _start(Clock::now()), _limit(limitMilliseconds) {}
 
     bool hasLimit() const { return _limit != kNoLimit; }
     int64_t elapsedMilliseconds() const

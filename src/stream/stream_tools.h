@@ -31,7 +31,7 @@ inline uint32_t LVCopyStreamData(const LVStreamRef& destination, const LVStreamR
 
 LVStreamRef LVWrapCachedStream(const LVStreamRef& stream, int bufferSize); // the stream itself below 512 bytes
 LVStreamRef LVWrapBlockWriteCache(const LVStreamRef& stream, int blockSize, int blockCount);
-LVStreamRef LVWrapTcrStream(const LVStreamRef& stream);             // null when it is no TCR file
-LVContainerRef LVOpenArchiveFromStream(const LVStreamRef& stream);  // null when it is no archive
+LVStreamRef LVWrapTcrStream(const LVStreamRef& stream);            // null when it is no TCR file
+LVContainerRef LVOpenArchiveFromStream(const LVStreamRef& stream); // null when it is no archive
 LVStreamRef LVOpenMappedFileStream(const String32& path, StreamOpenMode mode, uint32_t minimumSize);
 LVStreamRef LVOpenMappedFileStreamUtf8(const String8& path, StreamOpenMode mode, uint32_t minimumSize);
