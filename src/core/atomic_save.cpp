@@ -67,12 +67,9 @@ public:
         uint8_t chunk[kChunkSize];
         for (uint32_t remaining = stream.GetLength(); remaining > 0;) {
             const uint32_t wanted = std::min(remaining, kChunkSize);
-            uint32_t count = 0;
-            if (stream.ReadData(chunk, wanted, &count) != StreamOk || count == 0 || count > wanted)
+            if (stream.ReadFully(chunk, wanted) != wanted || !writeAll(chunk, wanted))
                 return false;
-            if (!writeAll(chunk, count))
-                return false;
-            remaining -= count;
+            remaining -= wanted;
         }
         return true;
     }

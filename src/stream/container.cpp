@@ -13,13 +13,6 @@ const Char32* LVNamedContainer::GetObjectName() const
     return _name.name().isEmpty() ? nullptr : _name.name().data();
 }
 
-void LVNamedContainer::SetObjectName(const Char32* name)
-{
-    _name.set(name);
-    if (!_name.path().isEmpty())
-        _pathSeparator = _name.path().lastChar();
-}
-
 StreamStatus LVNamedContainer::QuerySize(uint32_t* size)
 {
     if (_name.name().isEmpty())

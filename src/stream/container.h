@@ -48,7 +48,7 @@ public:
 class LVNamedContainer : public LVContainer {
 public:
     const Char32* GetObjectName() const override;
-    void SetObjectName(const Char32* name) override;
+    void SetObjectName(const Char32* name) override { _name.set(name); }
     StreamStatus QuerySize(uint32_t* size) override; // fails until the container has its name
     int GetItemCount() const override { return _items.count(); }
     const LVContainerItemInfo* GetItemInfo(int index) const override;
@@ -56,7 +56,6 @@ public:
 
 protected:
     NameParts _name;
-    Char32 _pathSeparator = '/';
     LVOwnedPtrList<LVCommonContainerItemInfo> _items;
 };
 

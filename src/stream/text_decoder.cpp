@@ -65,11 +65,6 @@ const EncodingName* findEncodingName(const Char32* name)
     return nullptr;
 }
 
-constexpr bool isWideMode(TextDecoderMode mode)
-{
-    return TextDecoderMode::Utf16BE <= mode && mode <= TextDecoderMode::Utf32LE;
-}
-
 // What is still to be read, and the room still to be filled.
 struct Passage {
     const uint8_t* in;
@@ -321,17 +316,6 @@ void decodeEucJp(Passage& text)
 
 } // namespace
 
-bool TextDecoder::isKnownEncoding(const Char32* name)
-{
-    return findEncodingName(name) || findCharsetTable(name);
-}
-
-bool TextDecoder::isWideEncoding(const Char32* name)
-{
-    const EncodingName* encoding = findEncodingName(name);
-    return encoding && isWideMode(encoding->mode);
-}
-
 bool TextDecoder::select(const Char32* name)
 {
     if (const EncodingName* encoding = findEncodingName(name)) {
@@ -358,7 +342,7 @@ void TextDecoder::setByteTable(const Char32* table)
 
 bool TextDecoder::isWide() const
 {
-    return isWideMode(_mode);
+    return TextDecoderMode::Utf16BE <= _mode && _mode <= TextDecoderMode::Utf32LE;
 }
 
 TextDecoder::Decoded TextDecoder::decode(const uint8_t* bytes, int byteCount, Char32* out, int room) const

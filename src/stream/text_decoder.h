@@ -22,13 +22,8 @@ enum class TextDecoderMode {
 
 class TextDecoder {
 public:
-    // Whether the name belongs to a decoder or a code page; the names that the encoding detector gives ("utf8",
-    // "koi8r") all do. The case of ASCII letters does not matter, here and below.
-    static bool isKnownEncoding(const Char32* name);
-    // Whether the name means UTF-16 or UTF-32. No text that names its own encoding in bytes can be in one of these.
-    static bool isWideEncoding(const Char32* name);
-
-    // False, and nothing changed, when the name is unknown.
+    // By the name of a decoder or a code page, whatever the case of its letters; the names that the encoding detector
+    // gives ("utf8", "koi8r") all belong to one. False, and nothing changed, when the name is unknown.
     bool select(const Char32* name);
     // Copies the characters of the bytes 0x80 to 0xFF and switches to ByteTable; null drops the table.
     void setByteTable(const Char32* table);

@@ -90,8 +90,7 @@ bool LVTextFileBase::autodetectEncoding(bool utfOnly)
 // An English novel may go on for a hundred pages until the first "café" tells its encoding.
 void LVTextFileBase::decideEncoding()
 {
-    const auto isAscii = [](uint8_t byte) { return byte < 0x80; };
-    if (std::all_of(_bytes.begin() + _bytePos, _bytes.begin() + _byteCount, isAscii))
+    if (findUtf8Evidence(_bytes.data() + _bytePos, int(bytesUnread())) == Utf8Evidence::None)
         return;
     refillBuffer(kRefillSize); // more tells more
     const uint8_t* sample = _bytes.data() + _bytePos;

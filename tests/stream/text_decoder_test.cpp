@@ -140,8 +140,8 @@ TEST(TextDecoder, FindsEncodingsAsBooksSpellThem)
     };
     for (const auto& [name, mode] : cases)
         EXPECT_EQ(decoderFor(name).mode(), mode) << int(mode);
-    EXPECT_TRUE(TextDecoder::isWideEncoding(U"UTF-16"));
-    EXPECT_FALSE(TextDecoder::isWideEncoding(U"UTF-8"));
+    EXPECT_TRUE(decoderFor(U"UTF-16").isWide());
+    EXPECT_FALSE(decoderFor(U"UTF-8").isWide());
 }
 
 TEST(TextDecoder, AnUnknownNameChangesNothing)
