@@ -14,7 +14,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "graphics/color_draw_buf.h"
 #include "graphics/fonts/font_manager.h"
 #include "graphics/gray_draw_buf.h"

@@ -8,13 +8,13 @@
 #include <memory>
 #include <string_view>
 
-#include "core/string_convert.h"
-#include "stream/html_parser.h"
+#include "core/text/string_convert.h"
 #include "stream/open_path.h"
+#include "stream/parser/html_parser.h"
+#include "stream/parser/xml_parser.h"
+#include "stream/plain_text/text_parser.h"
+#include "stream/plain_text/text_parser_variants.h"
 #include "stream/stream_tools.h"
-#include "stream/text_parser.h"
-#include "stream/text_parser_variants.h"
-#include "stream/xml_parser.h"
 
 namespace {
 

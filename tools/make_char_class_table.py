@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes src/core/char_class_table.cpp from char_classes.txt."""
+"""Writes src/core/text/generated/char_class_table.cpp from char_classes.txt."""
 
 from pathlib import Path
 
@@ -37,7 +37,7 @@ def table_source(name, size_name, start, count, properties):
 
 properties = read_properties(tools / "char_classes.txt")
 sources = [table_source(*table, properties) for table in TABLES]
-(tools.parent / "src/core/char_class_table.cpp").write_text(
+(tools.parent / "src/core/text/generated/char_class_table.cpp").write_text(
     "// Made by tools/make_char_class_table.py from tools/char_classes.txt: change those.\n"
     "// clang-format off\n"
-    '#include "core/char_classes.h"\n\n' + "\n\n".join(sources) + "\n")
+    '#include "core/text/char_classes.h"\n\n' + "\n\n".join(sources) + "\n")

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes src/graphics/fonts/iso_code_tables.cpp and orthographies.cpp.
+"""Writes src/graphics/fonts/generated/iso_code_tables.cpp and orthographies.cpp.
 
 Reads alphabets.txt and what the Debian packages iso-codes, unicode-data and unicode-cldr-core install.
 """

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 
 // The bucket is this value modulo the bucket count.
 inline uint32_t bucketHash(uint32_t key)

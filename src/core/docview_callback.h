@@ -2,7 +2,7 @@
 // The document window implements what it wants to hear; everything else falls into an empty body.
 #pragma once
 
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 
 class ldomNode;
 

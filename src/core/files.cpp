@@ -8,7 +8,7 @@
 
 #include "core/log.h"
 #include "core/paths.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/open_path.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/ref.h"
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 
 class LVStream;
 

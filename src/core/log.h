@@ -4,7 +4,7 @@
 #include <cstdarg>
 #include <cstdio>
 
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 
 class ZRLog {
 public:

@@ -6,7 +6,7 @@
 
 #include "core/checksum.h"
 #include "core/fatal_error.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 
 namespace {
 

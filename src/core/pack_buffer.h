@@ -6,7 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 
 class PackBuffer {
 public:

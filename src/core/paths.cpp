@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string>
 
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 
 namespace {
 

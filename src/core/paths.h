@@ -2,7 +2,7 @@
 // Both "/" and "\" delimit; a path keeps the one it uses.
 #pragma once
 
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 
 constexpr bool isPathDelimiter(Char32 unit)
 {

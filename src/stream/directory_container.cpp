@@ -9,7 +9,7 @@
 #include <sys/stat.h>
 
 #include "core/paths.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/open_path.h"
 
 namespace {

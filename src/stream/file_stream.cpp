@@ -8,7 +8,7 @@
 #include <unistd.h>
 
 #include "core/log.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/seek_target.h"
 
 namespace {

@@ -11,7 +11,7 @@
 
 #include "core/files.h"
 #include "core/log.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/seek_target.h"
 
 namespace {

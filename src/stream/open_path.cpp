@@ -1,7 +1,7 @@
 #include "stream/open_path.h"
 
 #include "core/paths.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/directory_container.h"
 #include "stream/file_stream.h"
 

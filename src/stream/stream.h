@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "core/ref.h"
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 #include "stream/deadline_timer.h"
 
 class LVContainer;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/memory_stream.h"
 #include "stream/open_path.h"
 

@@ -1,7 +1,7 @@
 // The functions of stream_tools.h that put a cache in front of a stream or open a file as a mapping.
 #include <algorithm>
 
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/block_write_stream.h"
 #include "stream/cached_stream.h"
 #include "stream/mapped_file_stream.h"

@@ -10,7 +10,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/stream_tools.h"
 #include "support/recording_log.h"
 #include "support/temporary_directory.h"

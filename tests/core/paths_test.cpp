@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 
 namespace {
 

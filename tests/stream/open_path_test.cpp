@@ -9,7 +9,7 @@
 
 #include <sys/stat.h>
 
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/stream_tools.h"
 #include "support/temporary_directory.h"
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "core/checksum.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 
 #include <string>
 
-#include "core/string_convert.h"
-#include "stream/parser_callback.h"
+#include "core/text/string_convert.h"
+#include "stream/parser/parser_callback.h"
 
 class EventLog : public LVXMLParserCallback {
 public:

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "core/pack_buffer.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 
 class PackBuffer;
 

@@ -1,7 +1,7 @@
 // What a font file tells about one of its faces, in the words of the font manager.
 #pragma once
 
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 #include "graphics/fonts/font_family.h"
 
 struct FT_FaceRec_;

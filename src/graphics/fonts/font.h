@@ -7,7 +7,7 @@
 
 #include "core/basic_types.h"
 #include "core/ref.h"
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 #include "graphics/fonts/char_flags.h"
 #include "graphics/fonts/font_family.h"
 

@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 #include "core/log.h"
-#include "core/string_list.h"
+#include "core/text/string_list.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "core/ref.h"
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 #include "graphics/fonts/font_family.h"
 
 // A font file in memory, shared by all that was made from it. A face reads from it as long as it lives.

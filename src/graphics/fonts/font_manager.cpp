@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "core/log.h"
-#include "core/string_list.h"
+#include "core/text/string_list.h"
 #include "graphics/fonts/freetype_font_manager.h"
 #include "graphics/fonts/gamma.h"
-#include "style/font_family_list.h"
+#include "style/css/font_family_list.h"
 
 constinit LVFontManager* globalFontManager = nullptr;
 

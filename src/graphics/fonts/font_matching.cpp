@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <limits>
 
-#include "core/string_list.h"
+#include "core/text/string_list.h"
 #include "graphics/fonts/font_weight.h"
-#include "style/font_family_list.h"
+#include "style/css/font_family_list.h"
 
 namespace {
 

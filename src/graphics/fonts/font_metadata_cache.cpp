@@ -18,7 +18,7 @@
 
 #include "core/checksum.h"
 #include "core/files.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "stream/open_path.h"
 #include "stream/stream_tools.h"
 

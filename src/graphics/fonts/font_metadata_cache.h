@@ -6,7 +6,7 @@
 #include <map>
 #include <vector>
 
-#include "core/properties.h"
+#include "core/properties/properties.h"
 #include "graphics/fonts/font_definition.h"
 
 class FontMetadataCache {

@@ -13,7 +13,7 @@
 
 #include "core/concurrency.h"
 #include "core/log.h"
-#include "core/string_convert.h"
+#include "core/text/string_convert.h"
 #include "graphics/fonts/face_description.h"
 #include "stream/container.h"
 

@@ -6,10 +6,10 @@
 #include <algorithm>
 #include <array>
 
-#include "core/char_classes.h"
 #include "core/concurrency.h"
-#include "style/hyphenation_manager.h"
-#include "style/text_language.h"
+#include "core/text/char_classes.h"
+#include "style/language/hyphenation_manager.h"
+#include "style/language/text_language.h"
 
 namespace {
 

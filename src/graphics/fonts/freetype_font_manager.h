@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/bucket_map.h"
-#include "core/string_list.h"
+#include "core/text/string_list.h"
 #include "graphics/fonts/font_cache.h"
 #include "graphics/fonts/font_manager.h"
 #include "graphics/fonts/font_metadata_cache.h"

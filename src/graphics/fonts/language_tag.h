@@ -2,7 +2,7 @@
 // Used to ask which languages a font covers.
 #pragma once
 
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 
 struct LanguageTag {
     explicit LanguageTag(const String8& text);

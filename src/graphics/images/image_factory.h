@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <span>
 
-#include "core/string_classes.h"
+#include "core/text/string_classes.h"
 #include "graphics/images/image_source.h"
 #include "stream/stream.h"
 

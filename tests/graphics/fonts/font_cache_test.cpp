@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "core/string_list.h"
+#include "core/text/string_list.h"
 #include "support/recording_log.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include <sys/inotify.h>
 #include <unistd.h>
 
-#include "core/string_list.h"
+#include "core/text/string_list.h"
 #include "graphics/fonts/freetype_font_manager.h"
 #include "support/fake_font_manager.h"
 #include "support/temporary_directory.h"

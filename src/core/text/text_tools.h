@@ -1,0 +1,16 @@
+// Small rewritings of text that several subsystems share.
+#pragma once
+
+#include "core/text/string_classes.h"
+
+// Decodes the %XX escapes of a link, whose bytes are UTF-8. "%00" stays as it is.
+String32 percentDecode(const String32& text);
+
+// The byte that the two digits after a '%' stand for; 0 when they are no hexadecimal digits.
+int hexPairValue(const Char32* percentSign);
+
+String32 dropSoftHyphens(const String32& text);
+
+// Collapses white space in place and returns the new length. The buffer ends with a 0 unit. `joinHyphen` removes the
+// hyphen of a word broken at a line's end.
+int compactSpacesChars32(Char32* text, int length, bool keepLeading, bool keepTrailing, bool joinHyphen);

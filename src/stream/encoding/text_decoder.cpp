@@ -1,0 +1,390 @@
+#include "stream/encoding/text_decoder.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "core/text/unicode_units.h"
+#include "stream/encoding/code_pages.h"
+#include "stream/encoding/multibyte_tables.h"
+
+namespace {
+
+struct EncodingName {
+    const Char8* name;
+    TextDecoderMode mode;
+};
+
+constexpr EncodingName kEncodingNames[] = {
+    {"utf-8", TextDecoderMode::Utf8},
+    {"utf8", TextDecoderMode::Utf8},
+    {"utf-16", TextDecoderMode::Utf16LE},
+    {"utf-16le", TextDecoderMode::Utf16LE},
+    {"utf-16be", TextDecoderMode::Utf16BE},
+    {"utf-32", TextDecoderMode::Utf32LE},
+    {"utf-32le", TextDecoderMode::Utf32LE},
+    {"utf-32be", TextDecoderMode::Utf32BE},
+    {"gbk", TextDecoderMode::Gbk},
+    {"gb2312", TextDecoderMode::Gbk},
+    {"cp936", TextDecoderMode::Gbk},
+    {"cp-936", TextDecoderMode::Gbk},
+    {"shift-jis", TextDecoderMode::ShiftJis},
+    {"shift_jis", TextDecoderMode::ShiftJis},
+    {"sjis", TextDecoderMode::ShiftJis},
+    {"ms_kanji", TextDecoderMode::ShiftJis},
+    {"csshiftjis", TextDecoderMode::ShiftJis},
+    {"shift_jisx0213", TextDecoderMode::ShiftJis},
+    {"shift_jis-2004", TextDecoderMode::ShiftJis},
+    {"cp932", TextDecoderMode::ShiftJis},
+    {"euc-jisx0213", TextDecoderMode::EucJp},
+    {"euc-jis-2004", TextDecoderMode::EucJp},
+    {"euc-jis", TextDecoderMode::EucJp},
+    {"euc-jp", TextDecoderMode::EucJp},
+    {"eucjp", TextDecoderMode::EucJp},
+    {"big5", TextDecoderMode::Big5},
+    {"big5-2003", TextDecoderMode::Big5},
+    {"big-5", TextDecoderMode::Big5},
+    {"big-five", TextDecoderMode::Big5},
+    {"bigfive", TextDecoderMode::Big5},
+    {"cn-big5", TextDecoderMode::Big5},
+    {"csbig5", TextDecoderMode::Big5},
+    {"cp950", TextDecoderMode::Big5},
+    {"euc_kr", TextDecoderMode::EucKr},
+    {"euc-kr", TextDecoderMode::EucKr},
+    {"euckr", TextDecoderMode::EucKr},
+    {"cseuckr", TextDecoderMode::EucKr},
+    {"cp51949", TextDecoderMode::EucKr},
+    {"cp949", TextDecoderMode::EucKr},
+};
+
+const EncodingName* findEncodingName(const Char32* name)
+{
+    for (const EncodingName& entry : kEncodingNames) {
+        if (isSameEncodingName(name, entry.name))
+            return &entry;
+    }
+    return nullptr;
+}
+
+// What is still to be read, and the room still to be filled.
+struct Passage {
+    const uint8_t* in;
+    const uint8_t* inEnd;
+    Char32* out;
+    Char32* outEnd;
+
+    bool holds(int byteCount) const { return inEnd - in >= byteCount; }
+    bool hasRoom(int charCount) const { return outEnd - out >= charCount; }
+    void write(Char32 character, int byteCount)
+    {
+        *out++ = character;
+        in += byteCount;
+    }
+};
+
+constexpr Char32 kInvalid = '?';
+
+// -- Unicode ----------------------------------------------------------------------------------------------------------
+
+// Some programs write a character above U+FFFF as two surrogates of three bytes each. The bytes at the end that may be
+// such a pair's beginning have to wait for the rest.
+int openSurrogatePairLength(const uint8_t* bytes, int byteCount)
+{
+    for (int length = 3; length <= std::min(byteCount, 5); ++length) {
+        const uint8_t* start = bytes + byteCount - length;
+        const bool isFirstHalf = start[0] == 0xED && 0xA0 <= start[1] && start[1] <= 0xAF && (start[2] & 0xC0) == 0x80;
+        if (isFirstHalf && (length < 4 || start[3] == 0xED) && (length < 5 || (start[4] & 0xF0) == 0xB0))
+            return length;
+    }
+    return 0;
+}
+
+void decodeUtf8(Passage& text)
+{
+    int byteCount = int(text.inEnd - text.in);
+    int charCount = int(text.outEnd - text.out);
+    byteCount -= openSurrogatePairLength(text.in, byteCount);
+    decodeUtf8Chunk(reinterpret_cast<const Char8*>(text.in), byteCount, text.out, charCount);
+    text.in += byteCount;
+    text.out += charCount;
+}
+
+template <bool isBigEndian>
+void decodeUtf16(Passage& text)
+{
+    const auto unitAt = [](const uint8_t* bytes) {
+        return isBigEndian ? Char32(bytes[0] << 8 | bytes[1]) : Char32(bytes[1] << 8 | bytes[0]);
+    };
+    while (text.holds(2) && text.hasRoom(1)) {
+        const Char32 unit = unitAt(text.in);
+        if (!isHighSurrogate(unit)) {
+            text.write(unit, 2);
+            continue;
+        }
+        if (!text.holds(4))
+            break;
+        const Char32 next = unitAt(text.in + 2);
+        if (isLowSurrogate(next))
+            text.write(joinSurrogates(unit, next), 4);
+        else
+            text.write(unit, 2);
+    }
+}
+
+// No character needs the highest byte; it is ignored.
+template <bool isBigEndian>
+void decodeUtf32(Passage& text)
+{
+    while (text.holds(4) && text.hasRoom(1)) {
+        const uint8_t* bytes = text.in;
+        text.write(isBigEndian ? Char32(bytes[1] << 16 | bytes[2] << 8 | bytes[3])
+                               : Char32(bytes[2] << 16 | bytes[1] << 8 | bytes[0]),
+                   4);
+    }
+}
+
+// -- One and two bytes a character ------------------------------------------------------------------------------------
+
+void decodeByteTable(Passage& text, const Char32* characters)
+{
+    const int count = int(std::min(text.inEnd - text.in, text.outEnd - text.out));
+    for (int i = 0; i < count; ++i)
+        text.out[i] = characters[text.in[i]];
+    text.in += count;
+    text.out += count;
+}
+
+struct Gbk {
+    static bool isLead(uint8_t byte) { return 0x81 <= byte && byte <= 0xFE; }
+    static Char32 single(uint8_t byte) { return byte; }
+    static Char32 pair(uint8_t lead, uint8_t trail)
+    {
+        if (trail < 0x40 || trail == 0x7F || trail == 0xFF)
+            return kInvalid;
+        return kGbkTable[(lead - 0x81) * 190 + trail - (trail < 0x7F ? 0x40 : 0x41)];
+    }
+};
+
+struct Big5 {
+    static constexpr int kTrails = 157;
+
+    static bool isLead(uint8_t byte) { return 0x81 <= byte && byte <= 0xFE; }
+    static Char32 single(uint8_t) { return kInvalid; }
+    static Char32 pair(uint8_t lead, uint8_t trail)
+    {
+        if (trail < 0x40 || (0x7F <= trail && trail <= 0xA0) || trail == 0xFF)
+            return kInvalid;
+        const int column = trail - (trail < 0x7F ? 0x40 : 0x62);
+        // Around the table lie the codes that users gave their own characters, kept in the Private Use Area.
+        if (lead < 0x8E)
+            return 0xEEB8 + (lead - 0x81) * kTrails + column;
+        if (lead < 0xA1)
+            return 0xE311 + (lead - 0x8E) * kTrails + column;
+        if (lead > 0xF9)
+            return 0xE000 + (lead - 0xFA) * kTrails + column;
+        return kBig5Table[(lead - 0xA1) * kTrails + column];
+    }
+};
+
+struct EucKr {
+    static bool isLead(uint8_t byte) { return 0xA1 <= byte && byte <= 0xFE; }
+    static Char32 single(uint8_t) { return kInvalid; }
+    static Char32 pair(uint8_t lead, uint8_t trail)
+    {
+        return isLead(trail) ? kKsx1001Table[(lead - 0xA1) * 94 + trail - 0xA1] : kInvalid;
+    }
+};
+
+template <class Charset>
+void decodePairs(Passage& text)
+{
+    while (text.holds(1) && text.hasRoom(1)) {
+        const uint8_t byte = text.in[0];
+        if (byte < 0x80)
+            text.write(byte != 0 ? byte : kInvalid, 1);
+        else if (!Charset::isLead(byte))
+            text.write(Charset::single(byte), 1);
+        else if (text.holds(2))
+            text.write(Charset::pair(byte, text.in[1]), 2);
+        else
+            break;
+    }
+}
+
+// -- Japanese ---------------------------------------------------------------------------------------------------------
+
+// A code may stand for a letter and a combining mark, so these loops end with room for one character to spare.
+constexpr int kMaxJisCharacters = 2;
+
+void writeJisCharacter(Passage& text, int index, int byteCount)
+{
+    const uint16_t value = kJisx0213Table[index];
+    if (value < kJisSupplementaryMark || value >= kJisMarksEnd) {
+        text.write(value, byteCount);
+    } else if (value < kJisPairMark) {
+        text.write(0x20000 + kJisx0213Supplementary[value - kJisSupplementaryMark], byteCount);
+    } else {
+        const uint16_t* pair = kJisx0213Pairs + 2 * (value - kJisPairMark);
+        text.write(pair[0], byteCount);
+        text.write(pair[1], 0);
+    }
+}
+
+constexpr Char32 halfWidthKatakana(uint8_t byte)
+{
+    return 0xFF61 + byte - 0xA1;
+}
+
+constexpr bool isHalfWidthKatakana(uint8_t byte)
+{
+    return 0xA1 <= byte && byte <= 0xDF;
+}
+
+void decodeShiftJis(Passage& text)
+{
+    while (text.holds(1) && text.hasRoom(kMaxJisCharacters)) {
+        const uint8_t byte = text.in[0];
+        if (byte < 0x80) {
+            const Char32 character = byte == 0x5C ? 0xA5 : byte == 0x7E ? 0x203E : byte;
+            text.write(character != 0 ? character : kInvalid, 1);
+        } else if (isHalfWidthKatakana(byte)) {
+            text.write(halfWidthKatakana(byte), 1);
+        } else if (byte == 0x80 || byte == 0xA0 || byte > 0xFC) {
+            text.write(kInvalid, 1);
+        } else if (text.holds(2)) {
+            const uint8_t trail = text.in[1];
+            if (trail < 0x40 || trail == 0x7F || trail > 0xFC) {
+                text.write(kInvalid, 2);
+                continue;
+            }
+            const int leadIndex = byte - (byte < 0xA0 ? 0x81 : 0xC1);
+            writeJisCharacter(text, leadIndex * 188 + trail - (trail < 0x7F ? 0x40 : 0x41), 2);
+        } else {
+            break;
+        }
+    }
+}
+
+constexpr bool isEucByte(uint8_t byte)
+{
+    return 0xA1 <= byte && byte <= 0xFE;
+}
+
+// Where the table has a row of the second plane, or -1.
+constexpr int jisPlane2RowIndex(int row)
+{
+    constexpr int8_t kFirstRows[] = {-1, 0, -1, 2, 3, 4, -1, -1, 1, -1, -1, -1, 5, 6, 7, 8};
+    if (row < int(std::size(kFirstRows)))
+        return kFirstRows[row] < 0 ? -1 : kJisPlane1Rows + kFirstRows[row];
+    return row < 78 ? -1 : kJisPlane1Rows + 9 + row - 78;
+}
+
+void decodeEucJp(Passage& text)
+{
+    constexpr uint8_t kKatakanaLead = 0x8E;
+    constexpr uint8_t kPlane2Lead = 0x8F;
+    while (text.holds(1) && text.hasRoom(kMaxJisCharacters)) {
+        const uint8_t byte = text.in[0];
+        if (byte < 0x80) {
+            text.write(byte != 0 ? byte : kInvalid, 1);
+            continue;
+        }
+        if (byte != kKatakanaLead && byte != kPlane2Lead && !isEucByte(byte)) {
+            text.write(kInvalid, 1);
+            continue;
+        }
+        if (!text.holds(2))
+            break;
+        const uint8_t second = text.in[1];
+        if (byte == kKatakanaLead) {
+            text.write(isHalfWidthKatakana(second) ? halfWidthKatakana(second) : kInvalid, 2);
+        } else if (!isEucByte(second)) {
+            text.write(kInvalid, 2);
+        } else if (byte != kPlane2Lead) {
+            writeJisCharacter(text, (byte - 0xA1) * 94 + second - 0xA1, 2);
+        } else if (text.holds(3)) {
+            const uint8_t third = text.in[2];
+            const int rowIndex = jisPlane2RowIndex(second - 0xA0);
+            if (rowIndex < 0 || !isEucByte(third))
+                text.write(kInvalid, 3);
+            else
+                writeJisCharacter(text, rowIndex * 94 + third - 0xA1, 3);
+        } else {
+            break;
+        }
+    }
+}
+
+} // namespace
+
+bool TextDecoder::select(const Char32* name)
+{
+    if (const EncodingName* encoding = findEncodingName(name)) {
+        _mode = encoding->mode;
+        _hasByteTable = false;
+        return true;
+    }
+    const Char32* table = findCharsetTable(name);
+    if (table)
+        setByteTable(table);
+    return table != nullptr;
+}
+
+void TextDecoder::setByteTable(const Char32* table)
+{
+    _hasByteTable = table != nullptr;
+    if (!table)
+        return;
+    _mode = TextDecoderMode::ByteTable;
+    for (int byte = 0; byte < 0x80; ++byte)
+        _byteChars[byte] = Char32(byte);
+    std::copy_n(table, 0x80, _byteChars + 0x80);
+}
+
+bool TextDecoder::isWide() const
+{
+    return TextDecoderMode::Utf16BE <= _mode && _mode <= TextDecoderMode::Utf32LE;
+}
+
+TextDecoder::Decoded TextDecoder::decode(const uint8_t* bytes, int byteCount, Char32* out, int room) const
+{
+    Passage text = {bytes, bytes + byteCount, out, out + room};
+    switch (_mode) {
+    case TextDecoderMode::Utf8:
+        decodeUtf8(text);
+        break;
+    case TextDecoderMode::Utf16BE:
+        decodeUtf16<true>(text);
+        break;
+    case TextDecoderMode::Utf16LE:
+        decodeUtf16<false>(text);
+        break;
+    case TextDecoderMode::Utf32BE:
+        decodeUtf32<true>(text);
+        break;
+    case TextDecoderMode::Utf32LE:
+        decodeUtf32<false>(text);
+        break;
+    case TextDecoderMode::ByteTable:
+        if (_hasByteTable)
+            decodeByteTable(text, _byteChars);
+        else
+            decodeUtf8(text);
+        break;
+    case TextDecoderMode::Gbk:
+        decodePairs<Gbk>(text);
+        break;
+    case TextDecoderMode::EucJp:
+        decodeEucJp(text);
+        break;
+    case TextDecoderMode::ShiftJis:
+        decodeShiftJis(text);
+        break;
+    case TextDecoderMode::Big5:
+        decodePairs<Big5>(text);
+        break;
+    case TextDecoderMode::EucKr:
+        decodePairs<EucKr>(text);
+        break;
+    }
+    return {int(text.in - bytes), int(text.out - out)};
+}

@@ -1,0 +1,436 @@
+#include "stream/parser/xml_parser.h"
+
+#include <algorithm>
+
+#include "core/text/char_case.h"
+#include "core/text/text_tools.h"
+#include "stream/encoding/ascii_chars.h"
+#include "stream/parser/text_references.h"
+
+namespace {
+
+constexpr int kSampleLength = 8191;
+constexpr int kMaxBytesPerChar = 4;
+constexpr size_t kMaxEncodingNameLength = 20;
+constexpr size_t kMaxPieceLength = 8192; // a longer text is sent in pieces
+
+constexpr std::u32string_view kFictionBookTag = U"<FictionBook";
+constexpr std::u32string_view kXhtmlTag = U"<html xmlns=\"http://www.w3.org/1999/xhtml\"";
+constexpr std::u32string_view kCDataEnd = U"]]>";
+constexpr std::u32string_view kScriptEnd = U"</script";
+constexpr std::u32string_view kStyleEnd = U"</style";
+
+constexpr bool isNameChar(Char32 c)
+{
+    return isAsciiLetter(c) || isAsciiDigit(c) || c == '_' || c == '-' || c == '.';
+}
+
+constexpr bool isNameEnd(Char32 c)
+{
+    return c == 0 || isWhitespace(c) || c == '/' || c == '=' || c == '>' || c == '?';
+}
+
+bool contains(std::u32string_view text, std::u32string_view part)
+{
+    return text.find(part) != text.npos;
+}
+
+// What stands in encoding="..."; empty when that is missing or too long for a name.
+std::u32string declaredEncoding(std::u32string_view sample)
+{
+    constexpr std::u32string_view kAttribute = U"encoding=\"";
+    const size_t attribute = sample.find(kAttribute);
+    if (attribute == sample.npos)
+        return {};
+    const std::u32string_view value = sample.substr(attribute + kAttribute.size(), kMaxEncodingNameLength + 1);
+    const size_t quote = value.find('"');
+    return std::u32string(value.substr(0, quote == value.npos ? 0 : quote));
+}
+
+// The expected text is in lower case.
+bool startsWithIgnoringCase(const Char32* text, std::u32string_view expected)
+{
+    return std::ranges::all_of(expected, [&](Char32 c) {
+        const Char32 unit = *text++;
+        return unit == c || (isAsciiLetter(unit) && (unit | 0x20) == c);
+    });
+}
+
+// Where a piece of a longer text ends: between two words, or else anywhere but inside a character reference.
+size_t findCut(std::u32string_view text)
+{
+    for (size_t cut = kMaxPieceLength; cut > 0; --cut) {
+        if (isWhitespace(text[cut - 1]) && !isWhitespace(text[cut]))
+            return cut;
+    }
+    size_t cut = kMaxPieceLength;
+    while (cut > 1 && (isAsciiLetter(text[cut - 1]) || isAsciiDigit(text[cut - 1]) || text[cut - 1] == '#'))
+        --cut;
+    return cut > 1 && text[cut - 1] == '&' ? cut - 1 : kMaxPieceLength;
+}
+
+// Old pages hide their styles in a comment, from browsers that would have shown them as text.
+void blankCommentMarks(std::u32string& styles)
+{
+    for (const std::u32string_view mark : {std::u32string_view(U"<!--"), std::u32string_view(U"-->")}) {
+        for (size_t i = styles.find(mark); i != styles.npos; i = styles.find(mark, i))
+            styles.replace(i, mark.size(), mark.size(), ' ');
+    }
+}
+
+// The first line but one that begins with a blank; the length of the text when there is none.
+size_t findIndentedLine(std::u32string_view text)
+{
+    for (size_t i = 1; i < text.size(); ++i) {
+        const bool isBlank = text[i] == ' ' || text[i] == '\t' || text[i] == 0xA0;
+        if (isBlank && isLineEnd(text[i - 1]))
+            return i;
+    }
+    return text.size();
+}
+
+} // namespace
+
+LVXMLParser::LVXMLParser(LVStreamRef stream, LVXMLParserCallback* callback, bool allowXhtml, bool fb2Only)
+    : LVTextFileBase(std::move(stream)), _callback(callback), _allowXhtml(allowXhtml), _fb2Only(fb2Only)
+{
+}
+
+void LVXMLParser::selectEncoding(const Char32* name)
+{
+    LVTextFileBase::selectEncoding(name);
+    _callback->OnEncodingDetected(_encodingName.data(), getByteTable());
+}
+
+// -- recognition ------------------------------------------------------------------------------------------------------
+
+std::u32string LVXMLParser::readSample(bool utfOnly)
+{
+    rewind();
+    autodetectEncoding(utfOnly);
+    rewind();
+    std::u32string sample(kSampleLength, 0);
+    sample.resize(ReadTextBytes(0, kSampleLength * kMaxBytesPerChar, sample.data(), kSampleLength));
+    if (sample.starts_with(0xFEFF))
+        sample.erase(0, 1);
+    return sample;
+}
+
+bool LVXMLParser::detectFormat()
+{
+    const std::u32string sample = readSample(false);
+    bool isXml = false;
+    if (sample.size() >= kMinSampleLength) {
+        const bool isDeclared = contains(sample, U"<?xml") && sample.find(U"version=", 6) != sample.npos;
+        isXml = isDeclared ? !_fb2Only || contains(sample, kFictionBookTag) : hasXmlRoot(sample);
+        if (isXml && isDeclared)
+            selectDeclaredEncoding(declaredEncoding(sample).c_str());
+    }
+    rewind();
+    return isXml;
+}
+
+bool LVXMLParser::hasXmlRoot(std::u32string_view sample) const
+{
+    if (contains(sample, kFictionBookTag))
+        return true;
+    if (contains(sample, kXhtmlTag))
+        return _allowXhtml;
+    const size_t firstTag = sample.find('<');
+    return !_fb2Only && firstTag != sample.npos && std::ranges::all_of(sample.substr(0, firstTag), isWhitespace) &&
+           contains(sample.substr(firstTag), U"xmlns");
+}
+
+// -- the document -----------------------------------------------------------------------------------------------------
+
+bool LVXMLParser::parseDocument()
+{
+    rewind();
+    _isBodySeen = false;
+    _callback->OnParseStart(this);
+    skipPast(U"<"); // no element holds the text before the first tag
+    Next next = Next::Markup;
+    while (!_stopRequested && hasChar())
+        next = next == Next::Markup ? readMarkup() : readText(next);
+    _callback->OnParseEnd();
+    return true;
+}
+
+LVXMLParser::Next LVXMLParser::readMarkup()
+{
+    skipWhitespace();
+    if (take(U"/"))
+        return readEndTag();
+    if (take(U"!"))
+        return readDeclaration();
+    return readStartTag(take(U"?"));
+}
+
+LVXMLParser::Next LVXMLParser::readDeclaration()
+{
+    if (take(U"[CDATA["))
+        return Next::CData;
+    if (take(U"--")) {
+        skipPast(U"-->");
+        return Next::Text;
+    }
+    while (hasChar() && !isAt(U"[") && !isAt(U">"))
+        ++_charPos;
+    if (take(U"[")) { // the declarations within a document type
+        while (skipWhitespace() && take(U"<!"))
+            skipPast(take(U"--") ? U"-->" : U">");
+    }
+    skipPast(U">");
+    return Next::Text;
+}
+
+LVXMLParser::Next LVXMLParser::readEndTag()
+{
+    if (readTagName())
+        _callback->OnTagClose(_tag.prefix.c_str(), _tag.local.c_str(), false);
+    skipPast(U">");
+    return Next::Text;
+}
+
+LVXMLParser::Next LVXMLParser::readStartTag(bool isInstruction)
+{
+    if (!readTagName()) {
+        skipPast(U">");
+        return Next::Text;
+    }
+    if (isInstruction)
+        _tag.local.insert(0, 1, '?');
+    _callback->OnTagOpen(_tag.prefix.c_str(), _tag.local.c_str());
+    _isBodySeen = _isBodySeen || _tag.local == U"body";
+
+    while (!_stopRequested && skipWhitespace()) {
+        if (take(U">")) {
+            _callback->OnTagBody();
+            return kindOfContent();
+        }
+        if (take(U"/>") || take(U"?>")) {
+            _callback->OnTagBody();
+            _callback->OnTagClose(_tag.prefix.c_str(), _tag.local.c_str(), true);
+            return Next::Text;
+        }
+        if (take(U"<")) { // the tag was never closed
+            _callback->OnTagBody();
+            return Next::Markup;
+        }
+        if (!readAttribute())
+            skipAttribute();
+    }
+    return Next::Text;
+}
+
+LVXMLParser::Next LVXMLParser::kindOfContent() const
+{
+    if (_tag.local.size() == 6 && startsWithIgnoringCase(_tag.local.c_str(), U"script"))
+        return Next::Script;
+    const bool isHtml = _lowerCaseNames; // in XML a comment is one everywhere
+    return isHtml && _tag.local == U"style" ? Next::Style : Next::Text;
+}
+
+void LVXMLParser::skipAttribute()
+{
+    while (hasChar() && !isWhitespace(_chars[_charPos]) && !isAt(U">") && !isAt(U"/>") && !isAt(U"?>") && !isAt(U"<"))
+        ++_charPos;
+}
+
+// -- attributes and names ---------------------------------------------------------------------------------------------
+
+bool LVXMLParser::readAttribute()
+{
+    if (!readQualifiedName(_attribute))
+        return false;
+    _value.clear();
+    if (skipWhitespace() && take(U"=") && skipWhitespace())
+        readAttributeValue();
+    const Char32* value = decodeAttributeValue();
+
+    _callback->OnTagAttribute(_attribute.prefix.c_str(), _attribute.local.c_str(), value);
+    if (_tag.local == U"?xml" && _attribute.local == U"encoding")
+        selectDeclaredEncoding(value);
+    return true;
+}
+
+void LVXMLParser::readAttributeValue()
+{
+    const Char32 quote = isAt(U"\"") || isAt(U"'") ? _chars[_charPos++] : 0;
+    // A ">" ends even a quoted value: a forgotten quote costs one tag, not the book.
+    auto isEnd = [quote](Char32 c) { return c == '>' || c == 0 || (quote ? c == quote : isWhitespace(c)); };
+    while (hasChar()) {
+        const Char32* start = _chars + _charPos;
+        const Char32* end = start;
+        while (!isEnd(*end)) // as the 0 behind the last character does
+            ++end;
+        _value.append(start, end);
+        _charPos = int(end - _chars);
+        if (_charPos < _charCount)
+            break;
+    }
+    if (quote && hasChar() && _chars[_charPos] == quote)
+        ++_charPos;
+}
+
+const Char32* LVXMLParser::decodeAttributeValue()
+{
+    const Char32* byteTable = _callback->getCallbackFlags() & TF_ENTITY_CODEPAGE ? getByteTable() : nullptr;
+    const uint32_t flags = byteTable ? 0u : uint32_t(TF_ATTRIBUTE);
+    _value.resize(decodeTextRunInPlace(_value.data(), int(_value.size()), flags, byteTable));
+    _value.resize(_value.find_last_not_of(U" \t") + 1);
+    return _value.c_str() + std::min(_value.find_first_not_of(U" \t"), _value.size());
+}
+
+// False as well for "name=", which no tag begins with.
+bool LVXMLParser::readTagName()
+{
+    return readQualifiedName(_tag) && !isAt(U"=");
+}
+
+bool LVXMLParser::readQualifiedName(QualifiedName& name)
+{
+    name.prefix.clear();
+    name.local.clear();
+    if (!hasChar() || !isAsciiLetter(_chars[_charPos]))
+        return false;
+    readNamePart(name.local);
+    if (take(U":")) {
+        name.prefix.swap(name.local);
+        readNamePart(name.local);
+    }
+    return !name.local.empty() && isNameEnd(_chars[_charPos]);
+}
+
+void LVXMLParser::readNamePart(std::u32string& part)
+{
+    while (hasChar()) {
+        const Char32* start = _chars + _charPos;
+        const Char32* end = start;
+        while (isNameChar(*end))
+            ++end;
+        part.append(start, end);
+        _charPos = int(end - _chars);
+        if (_charPos < _charCount)
+            break;
+    }
+    if (_lowerCaseNames)
+        lowerCaseChars32(part.data(), int(part.size()));
+}
+
+// -- text -------------------------------------------------------------------------------------------------------------
+
+LVXMLParser::Next LVXMLParser::readText(Next kind)
+{
+    const bool hasReferences = kind == Next::Text || kind == Next::Script;
+    const uint32_t flags = _callback->getCallbackFlags() | (hasReferences ? 0u : uint32_t(TF_NO_ENTITIES));
+    bool isEnded = false;
+    _text.clear();
+    while (!isEnded && hasChar()) {
+        // The last characters of a block wait for the next one, so that an end mark is always seen whole.
+        const bool isLastBlock = fillCharBuffer() < kMinUnreadChars;
+        const Char32* start = _chars + _charPos;
+        const Char32* limit = _chars + _charCount - (isLastBlock ? 0 : kScriptEnd.size());
+        const Char32* end = findTextEnd(start, limit, kind);
+        isEnded = end != limit;
+        _text.append(start, end);
+        _charPos = int(end - _chars);
+        if (kind == Next::Style)
+            blankCommentMarks(_text);
+        sendFinishedPieces(flags);
+    }
+    if (isEnded ? !_text.empty() : !std::ranges::all_of(_text, isWhitespace))
+        sendText(_text.data(), _text.size(), flags);
+    if (isEnded)
+        _charPos += kind == Next::CData ? int(kCDataEnd.size()) : 1;
+    if (_isBodySeen)
+        reportProgress();
+    return kind == Next::CData ? Next::Text : Next::Markup;
+}
+
+const Char32* LVXMLParser::findTextEnd(const Char32* text, const Char32* limit, Next kind)
+{
+    const Char32 firstOfMark = kind == Next::CData ? ']' : '<';
+    auto isEndMark = [kind](const Char32* mark) {
+        if (kind == Next::CData)
+            return mark[1] == ']' && mark[2] == '>';
+        return kind == Next::Text || startsWithIgnoringCase(mark, kind == Next::Style ? kStyleEnd : kScriptEnd);
+    };
+    text = std::find(text, limit, firstOfMark);
+    while (text != limit && !isEndMark(text))
+        text = std::find(text + 1, limit, firstOfMark);
+    return text;
+}
+
+void LVXMLParser::sendFinishedPieces(uint32_t flags)
+{
+    size_t sent = 0;
+    for (;;) {
+        const std::u32string_view rest = std::u32string_view(_text).substr(sent);
+        size_t length = flags & TF_PRE_PARA_SPLIT ? findIndentedLine(rest) : rest.size();
+        if (length > kMaxPieceLength)
+            length = findCut(rest);
+        if (length == rest.size())
+            break;
+        sendText(_text.data() + sent, length, flags);
+        sent += length;
+    }
+    _text.erase(0, sent);
+}
+
+// The character behind the text stays, but is a 0 for the receiver.
+void LVXMLParser::sendText(Char32* text, size_t size, uint32_t flags)
+{
+    const Char32 next = std::exchange(text[size], 0);
+    int length = decodeTextRunInPlace(text, int(size), flags, flags & TF_ENTITY_CODEPAGE ? getByteTable() : nullptr);
+    if ((flags & TF_TRIM) && (flags & (TF_PRE | TF_PRE_PARA_SPLIT)) != TF_PRE) {
+        text[length] = 0;
+        length = compactSpacesChars32(text, length, flags & (TF_TRIM_KEEP_START_SPACE | TF_PRE_PARA_SPLIT),
+                                      flags & TF_TRIM_KEEP_END_SPACE, flags & TF_TRIM_REMOVE_EOL_HYPHENS);
+    }
+    if ((flags & TF_PRE) && std::find(text, text + length, U'\t') != text + length) {
+        String32 expanded;
+        appendExpandingTabs(expanded, text, length);
+        _callback->OnTextData(expanded.data(), expanded.length(), flags);
+    } else {
+        text[length] = 0;
+        _callback->OnTextData(text, length, flags);
+    }
+    text[size] = next;
+}
+
+// -- looking ahead and skipping ---------------------------------------------------------------------------------------
+
+bool LVXMLParser::isAt(std::u32string_view expected)
+{
+    if (_charCount - _charPos < int(expected.size()))
+        fillCharBuffer();
+    return std::u32string_view(_chars + _charPos, _charCount - _charPos).starts_with(expected);
+}
+
+bool LVXMLParser::take(std::u32string_view expected)
+{
+    const bool isThere = isAt(expected);
+    if (isThere)
+        _charPos += int(expected.size());
+    return isThere;
+}
+
+bool LVXMLParser::skipWhitespace()
+{
+    while (hasChar() && isWhitespace(_chars[_charPos]))
+        ++_charPos;
+    return !_endOfText;
+}
+
+void LVXMLParser::skipPast(std::u32string_view mark)
+{
+    while (hasChar()) {
+        _charPos = int(std::find(_chars + _charPos, _chars + _charCount, mark[0]) - _chars);
+        if (_charPos == _charCount)
+            continue;
+        if (take(mark))
+            return;
+        ++_charPos;
+    }
+}

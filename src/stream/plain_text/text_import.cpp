@@ -1,0 +1,358 @@
+// How a plain text becomes a book: the half of TextLineQueue that writes.
+#include <algorithm>
+#include <string_view>
+
+#include "core/log.h"
+#include "core/paths.h"
+#include "core/text/char_classes.h"
+#include "core/text/string_list.h"
+#include "core/text/text_tools.h"
+#include "stream/encoding/ascii_chars.h"
+#include "stream/parser/text_references.h"
+#include "stream/plain_text/text_lines.h"
+#include "stream/plain_text/text_parser.h"
+
+namespace {
+
+constexpr int kMaxHeaderLines = 500;
+constexpr int kMaxHeadingLength = 48;
+constexpr int kMaxNumberLength = 3; // a line so short is a heading wherever it stands
+constexpr int kFullLineWidth = 45;
+constexpr uint32_t kTextFlags = TF_TRIM | TF_TRIM_REMOVE_EOL_HYPHENS;
+
+constexpr Char32 kGutenbergStart[] = U"The Project Gutenberg Etext of ";
+constexpr Char32 kGutenbergHeaderEnd[] = U"*END*";
+
+bool endsWithPunctuation(std::u32string_view text)
+{
+    return !text.empty() && charPropFlags(text.back()) & kCharPunctuation;
+}
+
+// A row of one sign, such as "* * *".
+bool isSeparator(std::u32string_view text)
+{
+    Char32 sign = text[0];
+    return sign < 'A' && !isAsciiDigit(sign) &&
+           std::all_of(text.begin(), text.end(), [=](Char32 c) { return c == sign || isWhitespace(c); });
+}
+
+// What somebody says or does, in contrast to a name. Speech begins with a quotation mark or a dash.
+bool isSentence(std::u32string_view text)
+{
+    auto isInWord = [](Char32 c) { return charPropFlags(c) & (kCharLowerCase | kCharCjk); };
+    bool isEnded = charPropFlags(text.back()) & (kCharPunctuation | kCharClosing);
+    return isWordBreakChar(text[0]) || charPropFlags(text[0]) & kCharLowerCase ||
+           (isEnded && std::any_of(text.begin(), text.end(), isInWord));
+}
+
+bool isRomanNumeral(std::u32string_view text)
+{
+    constexpr std::u32string_view kUnits[] = {U"", U"I", U"II", U"III", U"IV", U"V", U"VI", U"VII", U"VIII", U"IX"};
+    size_t tens = std::min(text.find_first_not_of(U'X'), text.size());
+    return tens <= 3 && std::find(std::begin(kUnits), std::end(kUnits), text.substr(tens)) != std::end(kUnits);
+}
+
+bool startsWithHeadingWord(std::u32string_view text)
+{
+    constexpr std::u32string_view kWords[] = {U"volume", U"vol", U"part", U"chapter", U"часть", U"глава", U"том"};
+    String32 word(text.data(), int(std::find_if(text.begin(), text.end(), isWordBreakChar) - text.begin()));
+    word.toLowerCase();
+    std::u32string_view letters = word.view();
+    letters = letters.substr(0, letters.find_last_not_of(U"0123456789") + 1);
+    if (letters == U"том" && endsWithPunctuation(text))
+        return false; // Tom does or says something
+    return std::find(std::begin(kWords), std::end(kWords), letters) != std::end(kWords);
+}
+
+// A text that says by itself that a part of the book begins.
+bool isHeading(std::u32string_view text)
+{
+    if (text.empty() || text.size() > kMaxHeadingLength)
+        return false;
+    if (isAsciiDigit(text[0]))
+        return text.find_first_not_of(U"0123456789.") == text.npos;
+    return isRomanNumeral(text) || startsWithHeadingWord(text);
+}
+
+} // namespace
+
+// -- the title --------------------------------------------------------------------------------------------------------
+
+void TextLineQueue::writeTitleInfo()
+{
+    bool isFound = testProjectGutenbergHeader() || (!_layout.has(TXT_FMT_PML) && testAuthorDotTitle());
+    if (!isFound) {
+        _bookTitle = LVPathNameWithoutExtension(_parser.streamFileName());
+        _bookAuthors.clear();
+    }
+
+    String32List authors;
+    authors.splitByChar(_bookAuthors, ',', true);
+    for (const String32& author : authors)
+        writeAuthor(author);
+    _tags.element(U"book-title", _bookTitle.view());
+    removeLines(_headerLines);
+}
+
+int TextLineQueue::firstTextLine() const
+{
+    auto isText = [](const TextFileLine& line) { return !line.isBlank(); };
+    return int(std::find_if(_lines.begin(), _lines.end(), isText) - _lines.begin());
+}
+
+bool TextLineQueue::testProjectGutenbergHeader()
+{
+    int start = firstTextLine();
+    if (start == lineCount() || !_lines[start].text.startsWithChars(kGutenbergStart))
+        return false;
+    String32 titleAndAuthors = _lines[start].text.substr(int(std::size(kGutenbergStart)) - 1);
+    if (!titleAndAuthors.splitPairChars(U", by ", _bookTitle, _bookAuthors))
+        return false;
+
+    int end = std::min(lineCount(), kMaxHeaderLines);
+    while (start < end && !_lines[start].text.startsWithChars(kGutenbergHeaderEnd))
+        ++start;
+    if (start < end) {
+        do
+            ++start;
+        while (start < end && _lines[start].isBlank());
+        _headerLines = start;
+    }
+    return true;
+}
+
+// "Herman Melville. Moby-Dick"
+bool TextLineQueue::testAuthorDotTitle()
+{
+    int start = firstTextLine();
+    if (start == lineCount())
+        return false;
+    String32 line = _lines[start].text;
+    line.trim();
+    return line.splitPairChars(U". ", _bookAuthors, _bookTitle) && !endsWithPunctuation(_bookTitle.view());
+}
+
+void TextLineQueue::writeAuthor(const String32& name)
+{
+    String32List words;
+    words.splitByChar(name, ' ', true);
+    bool hasMiddleName = words.count() > 2;
+    String32 lastName;
+    for (int i = hasMiddleName ? 2 : 1; i < words.count(); ++i)
+        lastName += lastName.isEmpty() ? words[i] : U" " + words[i];
+
+    _tags.open(U"author");
+    _tags.element(U"first-name", words[0].view(), kTextFlags);
+    _tags.element(U"middle-name", hasMiddleName ? words[1].view() : U"", kTextFlags);
+    _tags.element(U"last-name", lastName.view(), kTextFlags);
+    _tags.close(U"author");
+}
+
+// -- the ways to find paragraphs --------------------------------------------------------------------------------------
+
+void TextLineQueue::importBody()
+{
+    if (_layout.has(TXT_FMT_PML))
+        DoPMLImport();
+    else if (_layout.has(TXT_FMT_PREFORMATTED))
+        DoPreFormattedImport();
+    else if (_layout.has(TXT_FMT_INDENTED_PARAS))
+        DoIdentParaImport();
+    else if (_layout.has(TXT_FMT_EMPTY_LINE_PARAS))
+        DoEmptyLineParaImport();
+    else
+        DoParaPerLineImport();
+    closeSection();
+}
+
+void TextLineQueue::DoPreFormattedImport()
+{
+    ZRLog::writeDebug("DoPreFormattedImport()");
+    for (int i = 0; moveTo(i); ++i) {
+        if (_lines[i].isBlank()) {
+            _tags.empty(U"empty-line");
+        } else {
+            String32 text = _lines[i].text;
+            expandTabsInPlace(text);
+            _tags.element(U"pre", text.view(), TF_PRE);
+        }
+        _parser.reportProgress();
+    }
+}
+
+void TextLineQueue::DoParaPerLineImport()
+{
+    ZRLog::writeDebug("DoParaPerLineImport()");
+    for (int i = 0; moveTo(i); ++i) {
+        if (!_lines[i].isBlank())
+            addPara(i, i + 1);
+        else if (!_layout.has(TXT_FMT_DOUBLE_SPACED))
+            addEmptyLine();
+        _parser.reportProgress();
+    }
+}
+
+void TextLineQueue::DoIdentParaImport()
+{
+    ZRLog::writeDebug("DoIdentParaImport()");
+    importWrappedParas();
+}
+
+void TextLineQueue::DoEmptyLineParaImport()
+{
+    ZRLog::writeDebug("DoEmptyLineParaImport()");
+    importWrappedParas();
+}
+
+void TextLineQueue::importWrappedParas()
+{
+    for (int i = 0; moveTo(i);) {
+        int end = i + 1;
+        if (!_lines[i].isBlank())
+            addPara(i, end = endOfPara(i));
+        else if (!_layout.has(TXT_FMT_EMPTY_LINE_PARAS) && i > 0 && _lines[i - 1].isBlank())
+            addEmptyLine(); // a single one only ends a paragraph
+        i = end;
+        _parser.reportProgress();
+    }
+}
+
+int TextLineQueue::endOfPara(int first)
+{
+    int end = first + 1;
+    int length = _lines[first].text.length();
+    if (_lines[first].flags & TEXT_LINE_HEADING || isHeading(_lines[first].words()))
+        return end;
+    while (length < LVTextParser::kMaxParaLength && hasLine(end) && isContinuation(end))
+        length += _lines[end++].text.length();
+    return end;
+}
+
+// Whether the line belongs to the same paragraph as the one before.
+bool TextLineQueue::isContinuation(int index) const
+{
+    const TextFileLine& line = _lines[index];
+    const TextFileLine& before = _lines[index - 1];
+    if (line.isBlank() || line.flags & TEXT_LINE_HEADING)
+        return false;
+    if (_layout.has(TXT_FMT_INDENTED_PARAS))
+        return line.lpos <= _layout.minLeft;
+
+    // A short line is the last one of its paragraph, unless it is only short because the next word is long or the first
+    // line indented. Where all lines are short, they are verses or a list.
+    if (before.width() >= kFullLineWidth)
+        return true;
+    if (_layout.maxRight < kFullLineWidth || _layout.isCentered(before))
+        return false;
+    int wordLength = int(std::min(line.words().find(' '), line.words().size()));
+    return (before.lpos > line.lpos && before.rpos >= kFullLineWidth) ||
+           before.rpos + 1 + wordLength > _layout.maxRight;
+}
+
+// -- paragraphs and headings ------------------------------------------------------------------------------------------
+
+// Valid until the next call.
+std::u32string_view TextLineQueue::joinLines(int first, int end)
+{
+    _para.clear();
+    bool hasWideBlanks = false;
+    for (int i = first; i < end; ++i) {
+        const std::u32string_view words = _lines[i].words();
+        const size_t length = _para.size();
+        const bool isBrokenWord = length >= 2 && _para[length - 1] == '-' && isAlphaChar(_para[length - 2]);
+        if (isBrokenWord && charPropFlags(words[0]) & kCharLowerCase)
+            _para.pop_back();
+        else if (length > 0 && !isBrokenWord)
+            _para += U' ';
+        _para += words;
+        hasWideBlanks |= _lines[i].hasWideBlanks;
+    }
+    if (hasWideBlanks)
+        _para.resize(compactSpacesChars32(_para.data(), int(_para.size()), false, false, false));
+    return _para;
+}
+
+void TextLineQueue::addPara(int first, int end)
+{
+    const std::u32string_view text = joinLines(first, end);
+    if (isSeparator(text)) {
+        closeTitle();
+        _tags.open(U"subtitle");
+        _tags.element(U"p", text, kTextFlags);
+        _tags.close(U"subtitle");
+    } else {
+        if (isHeadingPara(first, end, text))
+            openTitle();
+        else
+            closeTitle();
+        _tags.element(U"p", text, kTextFlags);
+    }
+    ++_paraCount;
+}
+
+bool TextLineQueue::isHeadingPara(int first, int end, std::u32string_view text)
+{
+    bool isSingleLine = end == first + 1;
+    bool isMarked = _lines[first].flags & TEXT_LINE_HEADING;
+    if (text.size() > kMaxHeadingLength)
+        return false;
+    if (isHeading(text) || (isSingleLine && isMarked))
+        return true;
+
+    // The first lines of a text are its title and its author.
+    if (_paraCount < 2 && (hasBlankLine(first + 1) || hasBlankLine(first + 2)))
+        return true;
+    if (!isSingleLine || isSentence(text))
+        return false;
+    bool isCentered = _layout.has(TXT_FMT_CENTERED_HEADINGS) && _layout.isCentered(_lines[first]);
+    return isCentered || text.size() <= kMaxNumberLength || standsAlone(first);
+}
+
+// Between empty lines; more of them than there are around every paragraph.
+bool TextLineQueue::standsAlone(int index)
+{
+    bool isSpaced = _layout.has(TXT_FMT_EMPTY_LINE_PARAS) || _layout.has(TXT_FMT_DOUBLE_SPACED);
+    int blankLines = std::min(index, isSpaced ? 2 : 1);
+    auto isBlank = [](const TextFileLine& line) { return line.isBlank(); };
+    return hasBlankLine(index + 1) &&
+           std::all_of(_lines.begin() + (index - blankLines), _lines.begin() + index, isBlank) &&
+           (!_layout.has(TXT_FMT_INDENTED_PARAS) || _lines[index].lpos > 0);
+}
+
+// Headings in a row make one title, whatever empty lines stand between them: each title begins a page.
+void TextLineQueue::openTitle()
+{
+    _emptyLinesBehindTitle = 0;
+    if (_titleOpen)
+        return;
+    closeSection();
+    _tags.open(U"section");
+    _tags.open(U"title");
+    _sectionOpen = _titleOpen = true;
+}
+
+void TextLineQueue::closeTitle()
+{
+    if (!_titleOpen)
+        return;
+    _tags.close(U"title");
+    _titleOpen = false;
+    for (; _emptyLinesBehindTitle > 0; --_emptyLinesBehindTitle)
+        _tags.empty(U"empty-line");
+}
+
+void TextLineQueue::closeSection()
+{
+    closeTitle();
+    if (_sectionOpen)
+        _tags.close(U"section");
+    _sectionOpen = false;
+}
+
+void TextLineQueue::addEmptyLine()
+{
+    if (_titleOpen)
+        ++_emptyLinesBehindTitle;
+    else
+        _tags.empty(U"empty-line");
+}

@@ -1,0 +1,248 @@
+#include "stream/plain_text/text_lines.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <cstdlib>
+#include <string_view>
+
+#include "core/log.h"
+#include "stream/plain_text/text_parser.h"
+
+namespace {
+
+constexpr int kTabWidth = 8;
+
+// The layout shows in so many lines; long ones hold a whole book in that number, and few of them say enough.
+constexpr int kMeasuredLines = 2000;
+constexpr int kMeasuredChars = 512 * 1024;
+constexpr int kLinesPerRead = 200;
+
+constexpr int kMinMeasuredLines = 10;
+constexpr int kMaxPlainBackslashes = 20;
+constexpr int kWideColumn = 80; // texts wrapped for a terminal or a typewriter end before
+
+int percentOf(int part, int whole)
+{
+    return part * 100 / whole;
+}
+
+// How often lines begin or end at a column.
+class ColumnCounts {
+public:
+    void add(int column)
+    {
+        ++(column < int(_counts.size()) ? _counts[column] : _beyond);
+        ++_lines;
+    }
+    int peakFrom(int column) const
+    {
+        auto peak = std::max_element(_counts.begin() + column, _counts.end());
+        return peak == _counts.end() || *peak == 0 ? 0 : int(peak - _counts.begin());
+    }
+
+    // Where all lines end but one in a hundred: a single address or table tells nothing of the others.
+    int edge() const
+    {
+        int column = int(_counts.size());
+        for (int beyond = _beyond; column > 0 && beyond <= _lines / 100; beyond += _counts[column])
+            --column;
+        return column;
+    }
+
+private:
+    std::array<int, 1000> _counts = {};
+    int _beyond = 0;
+    int _lines = 0;
+};
+
+int columnBehind(std::u32string_view text, int column)
+{
+    for (Char32 c : text)
+        column += c == '\t' ? kTabWidth - column % kTabWidth : 1;
+    return column;
+}
+
+// A tab or several spaces in a row.
+bool findWideBlank(std::u32string_view text)
+{
+    auto isWide = [](Char32 previous, Char32 c) { return (previous | c) == ' ' || c == '\t'; };
+    return std::adjacent_find(text.begin(), text.end(), isWide) != text.end();
+}
+
+int countPmlCommands(std::u32string_view text)
+{
+    constexpr std::u32string_view kCommands = U"CQUXabclmnopqrstuvx";
+    int commands = 0;
+    for (size_t i = text.find('\\'); i < text.size() - 1; i = text.find('\\', i + 2))
+        commands += kCommands.find(text[i + 1]) != kCommands.npos;
+    return commands;
+}
+
+bool isPml(const std::vector<TextFileLine>& lines)
+{
+    int commands = 0;
+    for (const TextFileLine& line : lines)
+        commands += line.isBlank() ? 0 : countPmlCommands(line.text.view());
+    return commands > kMaxPlainBackslashes;
+}
+
+uint32_t flagsOfLongLines(int textLines, int emptyLines)
+{
+    if (emptyLines > textLines && emptyLines < textLines * 110 / 100)
+        return TXT_FMT_DOUBLE_SPACED | TXT_FMT_PARA_PER_LINE;
+    return emptyLines > textLines * 2 / 3 ? uint32_t(TXT_FMT_EMPTY_LINE_PARAS) : 0;
+}
+
+} // namespace
+
+TextFileLine::TextFileLine(String32 lineText, uint32_t lineFlags) : text(std::move(lineText)), flags(lineFlags)
+{
+    constexpr Char32 kBlanks[] = U" \t";
+    const std::u32string_view line = text.view();
+    const size_t start = line.find_first_not_of(kBlanks);
+    if (start == line.npos)
+        return;
+    _start = uint32_t(start);
+    _length = uint32_t(line.find_last_not_of(kBlanks) + 1 - start);
+    hasWideBlanks = findWideBlank(words());
+    lpos = columnBehind(line.substr(0, start), 0);
+    rpos = hasWideBlanks ? columnBehind(words(), lpos) : lpos + int(_length);
+}
+
+// -- the layout -------------------------------------------------------------------------------------------------------
+
+TextLayout TextLayout::detectFormatFlags(const std::vector<TextFileLine>& lines)
+{
+    TextLayout layout;
+    int lineCount = int(lines.size());
+    int emptyLines = int(std::count_if(lines.begin(), lines.end(), [](auto& line) { return line.isBlank(); }));
+    int textLines = lineCount - emptyLines;
+    if (lineCount >= kMinMeasuredLines && isPml(lines))
+        layout.flags = TXT_FMT_PML;
+    else if (textLines >= kMinMeasuredLines) {
+        layout.measureEdges(lines, textLines);
+        layout.flags = layout.avgRight >= kWideColumn ? flagsOfLongLines(textLines, emptyLines)
+                                                      : layout.flagsOfWrappedText(lines, textLines);
+    }
+    return layout;
+}
+
+void TextLayout::measureEdges(const std::vector<TextFileLine>& lines, int textLines)
+{
+    ColumnCounts lefts;
+    ColumnCounts rights;
+    int64_t leftSum = 0;
+    int64_t rightSum = 0;
+    minLeft = INT_MAX;
+    for (const TextFileLine& line : lines) {
+        if (line.isBlank())
+            continue;
+        lefts.add(line.lpos);
+        rights.add(line.rpos);
+        leftSum += line.lpos;
+        rightSum += line.rpos;
+        minLeft = std::min(minLeft, line.lpos);
+    }
+    leftPeak = lefts.peakFrom(0);
+    leftPeak2 = lefts.peakFrom(leftPeak + 1);
+    rightPeak = rights.peakFrom(0);
+    maxRight = rights.edge();
+    avgRight = int(rightSum / textLines);
+    avgCenter = (int(leftSum / textLines) + avgRight) / 2;
+}
+
+uint32_t TextLayout::flagsOfWrappedText(const std::vector<TextFileLine>& lines, int textLines) const
+{
+    int indented = 0;
+    int centered = 0;
+    int atRightEdge = 0;
+    int width = rightPeak - leftPeak;
+    for (const TextFileLine& line : lines) {
+        atRightEdge += line.rpos == maxRight;
+        if (line.lpos <= minLeft + 1)
+            continue;
+        if (abs(line.lpos - leftPeak) <= abs((line.lpos + line.rpos) / 2 - avgCenter))
+            ++indented;
+        else if (line.lpos > minLeft + width / 10 && line.lpos < maxRight - width / 10 && line.width() < width * 9 / 10)
+            ++centered;
+    }
+
+    int lineCount = int(lines.size());
+    int emptyLines = lineCount - textLines;
+    int indentedPercent = percentOf(indented, textLines);
+    int emptyPercent = percentOf(emptyLines, lineCount);
+    bool hasShortLines = maxRight <= kWideColumn;
+    uint32_t found = 0;
+    if (!hasShortLines) // not wrapped, but full of short paragraphs
+        found |= flagsOfLongLines(textLines, emptyLines);
+    else if (emptyPercent > 5)
+        found |= TXT_FMT_EMPTY_LINE_PARAS;
+    if (indentedPercent > 5 && indentedPercent < 55 && (hasShortLines || found == 0))
+        found |= TXT_FMT_INDENTED_PARAS | (emptyPercent <= 6 ? uint32_t(TXT_FMT_EMPTY_LINE_HEADINGS) : 0);
+    if (percentOf(centered, textLines) > 1)
+        found |= TXT_FMT_CENTERED_HEADINGS;
+    if (hasShortLines)
+        found |= TXT_FMT_SHORT_LINES;
+    if (rightPeak == maxRight && percentOf(atRightEdge, lineCount) > 30)
+        found |= TXT_FMT_JUSTIFIED;
+    ZRLog::writeDebug("detectFormatFlags() min_left=%d, max_right=%d, ident=%d, empty=%d, flags=%d", minLeft, maxRight,
+                      indentedPercent, emptyPercent, int(found));
+    return found;
+}
+
+// Nearer to the middle of the text than to either of its edges.
+bool TextLayout::isCentered(const TextFileLine& line) const
+{
+    if (line.isBlank() || !(flags & (TXT_FMT_SHORT_LINES | TXT_FMT_JUSTIFIED)))
+        return false;
+    if (line.lpos == minLeft || line.lpos <= leftPeak2 || line.rpos >= maxRight)
+        return false;
+    int offCenter = abs((line.lpos + line.rpos) / 2 - avgCenter);
+    return offCenter < abs(line.lpos - leftPeak) && offCenter < abs(line.rpos - avgRight);
+}
+
+// -- the window -------------------------------------------------------------------------------------------------------
+
+TextLineQueue::TextLineQueue(LVTextParser& parser, LVXMLParserCallback& receiver, bool preformatted)
+    : _parser(parser), _tags(receiver)
+{
+    if (preformatted)
+        _layout.flags = TXT_FMT_PREFORMATTED;
+    readLines(kMeasuredLines, kMeasuredChars);
+    if (!preformatted)
+        _layout = TextLayout::detectFormatFlags(_lines);
+}
+
+void TextLineQueue::readLines(int maxLines, int maxChars)
+{
+    for (int chars = 0; maxLines > 0 && chars < maxChars && !_parser.atEnd(); --maxLines) {
+        uint32_t flags = 0;
+        // A rule drawn with "-" stays as it is where lines do.
+        String32 text =
+            _parser.readLine(LVTextParser::kMaxParaLength, _layout.has(TXT_FMT_PREFORMATTED) ? nullptr : &flags);
+        chars += text.length();
+        _lines.emplace_back(std::move(text), flags);
+    }
+}
+
+void TextLineQueue::removeLines(int count)
+{
+    _lines.erase(_lines.begin(), _lines.begin() + std::min(count, lineCount()));
+}
+
+bool TextLineQueue::hasLine(int index)
+{
+    if (index >= lineCount())
+        readLines(kLinesPerRead, kMeasuredChars);
+    return index < lineCount();
+}
+
+bool TextLineQueue::moveTo(int& index)
+{
+    if (index >= kLinesPerRead) {
+        removeLines(index - kLinesBehind);
+        index = kLinesBehind;
+    }
+    return !_parser.isStopRequested() && hasLine(index);
+}
