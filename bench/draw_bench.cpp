@@ -194,7 +194,7 @@ bool benchText(const Options& options)
         fprintf(stderr, "%s: is no font\n", options.fontFile);
         return false;
     }
-    globalFontManager->changeKerningMode(1);
+    globalFontManager->changeKerningMode(KerningOn);
     const FontRef font = globalFontManager->findOrCreateFont(options.size, options.bold ? 700 : 400, options.italic,
                                                              GenericFontFamily::Any, "");
     const String32 text = textOfPage(options.text);
@@ -211,9 +211,9 @@ bool benchText(const Options& options)
             start += std::max(textPage.measure(start, 32767), 1);
     };
     printf("measured: %.1f million characters/s\n", runsPerSecond(measure) * text.length() / 1e6);
-    font->applyKerningMode(0);
+    font->applyKerningMode(KerningOff);
     printf("measured without kerning: %.1f million characters/s\n", runsPerSecond(measure) * text.length() / 1e6);
-    font->applyKerningMode(1);
+    font->applyKerningMode(KerningOn);
 
     textPage.breakIntoLines();
     const std::unique_ptr<LVDrawBuf> page = makePage(kPageWidth, kPageHeight, options.depth);

@@ -14,7 +14,8 @@
 #include "stream/parser/xml_parser.h"
 #include "stream/plain_text/text_parser.h"
 #include "stream/plain_text/text_parser_variants.h"
-#include "stream/stream_tools.h"
+#include "stream/tcr_stream.h"
+#include "stream/zip/zip_archive.h"
 
 namespace {
 

@@ -2,3 +2,4 @@
 set(CMAKE_SYSTEM_NAME Linux)
 set(CMAKE_CXX_COMPILER arm-linux-gnueabihf-g++)
 set(CMAKE_CROSSCOMPILING_EMULATOR qemu-arm)
+set(CMAKE_CXX_FLAGS_INIT -Wno-psabi) # notes on how compilers before 2017 passed arguments

@@ -1,17 +1,5 @@
 // Writes src/stream/encoding/generated/encoding_profiles.cpp: the statistics by which the encoding of a text is
-// recognised, made from a folder of sample texts in UTF-8, ru.txt, fr.txt ... What ../shared/languages/samples lacks
-// comes from the translated messages of Debian's packages bash, coreutils, libglib2.0-data and libgtk2.0-common
-// (Icelandic and Albanian have only the last two); msgunfmt is in gettext.
-//
-//     cp -r ../shared/languages/samples /tmp/samples
-//     for language in da fi is nb nl pt sq sv; do
-//         for messages in bash coreutils glib20 gtk20; do
-//             msgunfmt /usr/share/locale/$language/LC_MESSAGES/$messages.mo | sed '1,/^$/d' |
-//                 sed -n '/^msgstr/,/^$/s/^[^"]*"\(.*\)"$/\1/p' | sed 's/\\n/ /g; s/_//g; s/[^ ]*%[^ ]*//g'
-//         done > /tmp/samples/$language.txt
-//     done
-//     g++ -std=c++20 -Isrc tools/make_encoding_profiles.cpp -o /tmp/make_encoding_profiles -Lbuild/debug -lengine
-//     /tmp/make_encoding_profiles /tmp/samples > src/stream/encoding/generated/encoding_profiles.cpp
+// recognised, made from a folder of sample texts in UTF-8, ru.txt, fr.txt ... tools/regenerate gathers them.
 #include <iconv.h>
 
 #include <algorithm>

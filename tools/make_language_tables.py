@@ -11,7 +11,7 @@ from pathlib import Path
 from xml.etree import ElementTree
 
 TOOLS = Path(__file__).resolve().parent
-FONTS = TOOLS.parent / "src/graphics/fonts"
+FONTS = TOOLS.parent / "src/graphics/fonts/generated"
 ISO_CODES = Path("/usr/share/iso-codes/json")
 UNICODE = Path("/usr/share/unicode")
 CLDR_LOCALES = UNICODE / "cldr/common/main"

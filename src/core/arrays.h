@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cassert>
 #include <cstddef>
 #include <cstdlib>
 #include <memory>
@@ -39,8 +40,16 @@ public:
     bool isEmpty() const { return _count == 0; }
     T* data() { return _data.get(); }
     const T* data() const { return _data.get(); }
-    T& operator[](int index) { return _data[size_t(index)]; }
-    const T& operator[](int index) const { return _data[size_t(index)]; }
+    T& operator[](int index)
+    {
+        assert(index >= 0 && index < _count);
+        return _data[size_t(index)];
+    }
+    const T& operator[](int index) const
+    {
+        assert(index >= 0 && index < _count);
+        return _data[size_t(index)];
+    }
     T* begin() { return data(); }
     T* end() { return data() + _count; }
     const T* begin() const { return data(); }
@@ -54,13 +63,21 @@ public:
     }
     void append(const T* values, int count)
     {
-        reserve(_count + count);
+        assert(count >= 0);
+        std::unique_ptr<T[]> before; // the values may be the array's own
+        if (_count + count > _capacity) {
+            LVValueArray grown;
+            grown.reserve(std::max(_count + count, _count ? grownArrayCapacity(_capacity) : 0));
+            std::copy(begin(), end(), grown.data());
+            before = std::exchange(_data, std::move(grown._data));
+            _capacity = grown._capacity;
+        }
         std::copy_n(values, count, end());
         _count += count;
     }
-    // The range lies inside the array.
     void removeRange(int index, int count)
     {
+        assert(index >= 0 && count >= 0 && index + count <= _count);
         std::move(begin() + index + count, end(), begin() + index);
         std::fill(end() - count, end(), T());
         _count -= count;

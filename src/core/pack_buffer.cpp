@@ -125,6 +125,8 @@ PackBuffer& PackBuffer::putUInt32(uint32_t value)
 
 PackBuffer& PackBuffer::putString8(const String8& text)
 {
+    if (text.length() > UINT16_MAX)
+        setError(); // it would come back cut
     const auto length = uint16_t(text.length());
     putUInt16(length);
     if (length && ensureRoom(length)) {

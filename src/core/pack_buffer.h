@@ -22,7 +22,8 @@ public:
     uint8_t* data() { return _data; }
     int size() const { return _size; }         // bytes of storage
     int position() const { return _position; } // the cursor; after writing, the bytes written
-    void rewind(int position = 0) { _position = position; }
+    void moveTo(int position) { _position = position; }
+    void rewind() { moveTo(0); }
     void reset();                                 // position 0, no error
     void adopt(uint8_t* mallocedBytes, int size); // owns them from now on: position 0, no error, growable
     void swap(PackBuffer& other);
@@ -39,7 +40,7 @@ public:
     PackBuffer& putInt16(int16_t value) { return putUInt16(uint16_t(value)); }
     PackBuffer& putUInt32(uint32_t value);
     PackBuffer& putInt32(int32_t value) { return putUInt32(uint32_t(value)); }
-    PackBuffer& putString8(const String8& text);   // 16-bit length, then the bytes
+    PackBuffer& putString8(const String8& text);   // 16-bit length, then the bytes; a longer text is an error
     PackBuffer& putString32(const String32& text); // as UTF-8
     PackBuffer& putMagic(const char* tag);
 

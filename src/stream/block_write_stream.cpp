@@ -248,3 +248,10 @@ void LVBlockWriteStream::dumpBlocks(const char* tag) const
     }
     ZRLog::writeTrace("BLOCKS (%s): %s   count=%d", tag, starts.data(), int(_blocks.size()));
 }
+
+LVStreamRef LVWrapBlockWriteCache(const LVStreamRef& stream, int blockSize, int blockCount)
+{
+    if (!stream || stream->GetOpenMode() == OpenRead)
+        return stream;
+    return new LVBlockWriteStream(stream, uint32_t(std::max(blockSize, 0)), uint32_t(std::max(blockCount, 0)));
+}

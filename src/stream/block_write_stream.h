@@ -61,3 +61,5 @@ private:
     std::list<Block> _blocks; // the most recently used first
     bool _failed = false;
 };
+
+LVStreamRef LVWrapBlockWriteCache(const LVStreamRef& stream, int blockSize, int blockCount); // not for reading only

@@ -98,3 +98,11 @@ void LVCachedStream::storePage(uint32_t start, const uint8_t* bytes, uint32_t co
     _pages.front().start = start;
     memcpy(_pages.front().bytes.data(), bytes, count);
 }
+
+LVStreamRef LVWrapCachedStream(const LVStreamRef& stream, int bufferSize)
+{
+    constexpr int kMinBufferSize = 512;
+    if (!stream || bufferSize < kMinBufferSize)
+        return stream;
+    return new LVCachedStream(stream, uint32_t(bufferSize));
+}

@@ -37,3 +37,5 @@ private:
     uint32_t _position = 0;
     std::list<Page> _pages; // the most recently used first
 };
+
+LVStreamRef LVWrapCachedStream(const LVStreamRef& stream, int bufferSize); // the stream itself below 512 bytes

@@ -206,3 +206,13 @@ LVStreamBufferRef LVFileMappedStream::AcquireWriteBuffer(uint32_t position, uint
     const bool allowed = _mode == OpenAppend && mappedRange(position, length);
     return allowed ? new LVBuffer(this, position, length, false) : nullptr;
 }
+
+LVStreamRef LVOpenMappedFileStream(const String32& path, StreamOpenMode mode, uint32_t minimumSize)
+{
+    return LVFileMappedStream::openMapped(path, mode, minimumSize);
+}
+
+LVStreamRef LVOpenMappedFileStreamUtf8(const String8& path, StreamOpenMode mode, uint32_t minimumSize)
+{
+    return LVOpenMappedFileStream(utf8ToString32(path.data()), mode, minimumSize);
+}

@@ -40,3 +40,6 @@ private:
     uint32_t _size = 0;
     uint32_t _position = 0;
 };
+
+LVStreamRef LVOpenMappedFileStream(const String32& path, StreamOpenMode mode, uint32_t minimumSize);
+LVStreamRef LVOpenMappedFileStreamUtf8(const String8& path, StreamOpenMode mode, uint32_t minimumSize);

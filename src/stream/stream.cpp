@@ -5,8 +5,14 @@
 
 #include "core/checksum.h"
 #include "core/paths.h"
+#include "core/text/string_convert.h"
 
 // -- LVStream ---------------------------------------------------------------------------------------------------------
+
+String8 LVStorageObject::nameForLog() const
+{
+    return GetObjectName() ? string32ToUtf8(GetObjectName()) : String8("(unnamed)");
+}
 
 uint32_t LVStream::ReadFully(void* bytes, uint32_t count)
 {

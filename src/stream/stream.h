@@ -53,6 +53,7 @@ class LVStorageObject : public LVRefCounter {
 public:
     virtual bool IsContainerObject() const { return false; }
     virtual const Char32* GetObjectName() const { return nullptr; } // null when it has none
+    String8 nameForLog() const;
     virtual void SetObjectName(const Char32* /*name*/) {}
     virtual LVContainer* GetOwnerContainer() const { return nullptr; }
     virtual StreamStatus QuerySize(uint32_t* size) = 0;
@@ -76,15 +77,15 @@ public:
     // Fewer bytes than asked for are no failure: the caller looks at the count, which it presets to 0, and stops on any
     // status but StreamOk or when no byte came.
     virtual StreamStatus ReadData(void* bytes, uint32_t count, uint32_t* countRead) = 0;
-    virtual StreamStatus WriteData(const void* bytes, uint32_t count, uint32_t* countWritten) = 0;
+    [[nodiscard]] virtual StreamStatus WriteData(const void* bytes, uint32_t count, uint32_t* countWritten) = 0;
     virtual StreamStatus Seek(int32_t offset, SeekOrigin origin, uint32_t* newPosition) = 0;
-    virtual StreamStatus SetSize(uint32_t size) = 0;
+    [[nodiscard]] virtual StreamStatus SetSize(uint32_t size) = 0;
     virtual bool AtEnd() = 0;
 
     // For callers who need all of it: they repeat until it's done, an error comes or nothing more moves, and give the
     // number of bytes.
     uint32_t ReadFully(void* bytes, uint32_t count);
-    uint32_t WriteFully(const void* bytes, uint32_t count);
+    [[nodiscard]] uint32_t WriteFully(const void* bytes, uint32_t count);
 
     virtual StreamStatus TellPosition(uint32_t* position) { return Seek(0, SeekFromCurrent, position); }
     virtual uint32_t MoveTo(uint32_t position); // kInvalidStreamPosition on failure
@@ -100,8 +101,14 @@ public:
 
     virtual StreamOpenMode GetOpenMode() const { return OpenRead; }
     virtual StreamStatus SetOpenMode(StreamOpenMode /*mode*/) { return StreamNotImplemented; }
-    virtual StreamStatus FlushData(bool /*sync*/) { return StreamOk; } // sync: to the device, not just to the system
-    virtual StreamStatus FlushDataWithin(bool sync, const DeadlineTimer& /*timer*/) { return FlushData(sync); }
+    [[nodiscard]] virtual StreamStatus FlushData(bool /*sync*/)
+    {
+        return StreamOk;
+    } // sync: to the device, not just to the system
+    [[nodiscard]] virtual StreamStatus FlushDataWithin(bool sync, const DeadlineTimer& /*timer*/)
+    {
+        return FlushData(sync);
+    }
     virtual void SetAutoFlushThreshold(uint32_t /*byteCount*/) {}
 
     // zlib's crc32 of the whole stream; only of streams opened for reading or appending.

@@ -1,8 +1,7 @@
-// Memory streams, copying between streams, and the wrappers that cache, unpack or open a stream as an archive.
+// Memory streams, and copying between streams.
 // A null handle or a zero count tells of failure.
 #pragma once
 
-#include "stream/container.h"
 #include "stream/stream.h"
 
 // -- memory -----------------------------------------------------------------------------------------------------------
@@ -26,12 +25,3 @@ inline uint32_t LVCopyStreamData(const LVStreamRef& destination, const LVStreamR
 {
     return LVCopyStreamData(destination.get(), source.get());
 }
-
-// -- wrappers ---------------------------------------------------------------------------------------------------------
-
-LVStreamRef LVWrapCachedStream(const LVStreamRef& stream, int bufferSize); // the stream itself below 512 bytes
-LVStreamRef LVWrapBlockWriteCache(const LVStreamRef& stream, int blockSize, int blockCount);
-LVStreamRef LVWrapTcrStream(const LVStreamRef& stream);            // null when it is no TCR file
-LVContainerRef LVOpenArchiveFromStream(const LVStreamRef& stream); // null when it is no archive
-LVStreamRef LVOpenMappedFileStream(const String32& path, StreamOpenMode mode, uint32_t minimumSize);
-LVStreamRef LVOpenMappedFileStreamUtf8(const String8& path, StreamOpenMode mode, uint32_t minimumSize);

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string_view>
 
+#include "core/log.h"
 #include "stream/seek_target.h"
-#include "stream/stream_tools.h"
 
 namespace {
 
@@ -36,7 +36,10 @@ LVStreamRef LVTCRStream::openDecoder(const LVStreamRef& file, StreamOpenMode mod
 
     auto* decoder = new LVTCRStream(file);
     const LVStreamRef stream = decoder;
-    return decoder->readPhrases() && decoder->indexText() ? stream : nullptr;
+    if (decoder->readPhrases() && decoder->indexText())
+        return stream;
+    ZRLog::writeError("TCR book %s: its phrases or its text are damaged", file->nameForLog().data());
+    return nullptr;
 }
 
 bool LVTCRStream::readPhrases()

@@ -45,3 +45,5 @@ private:
     uint32_t _blockLength = 0;
     uint32_t _blockPosition = 0;
 };
+
+LVStreamRef LVWrapTcrStream(const LVStreamRef& stream); // null when it is no TCR file

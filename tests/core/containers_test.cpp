@@ -150,3 +150,20 @@ TEST(BucketMap, TakesTexts)
     EXPECT_STREQ("value", map.get(String32(U"Ключ")).data());
     EXPECT_TRUE(map.get(String32(U"ключ")).isEmpty());
 }
+
+TEST(ValueArray, AppendsItsOwnValuesAndGrowsInSteps)
+{
+    LVValueArray<int> array;
+    array.add(7);
+    for (int i = 0; i < 6; ++i)
+        array.append(array.data(), array.count());
+    EXPECT_EQ(std::count(array.begin(), array.end(), 7), 64);
+
+    int growths = 0;
+    for (int i = 0; i < 1000; ++i) {
+        const int capacity = array.capacity();
+        array.append(array.data(), 3);
+        growths += array.capacity() != capacity;
+    }
+    EXPECT_LT(growths, 20);
+}

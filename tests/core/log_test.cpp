@@ -11,14 +11,9 @@
 #include "core/fatal_signals.h"
 #include "support/recording_log.h"
 #include "support/temporary_directory.h"
+#include "support/texts.h"
 
 namespace {
-
-std::string contentOf(const std::string& path)
-{
-    std::ifstream file(path, std::ios::binary);
-    return std::string(std::istreambuf_iterator<char>(file), {});
-}
 
 // The log with the date and time of every line as zeros.
 std::string withZeroTimes(std::string text)
@@ -76,7 +71,7 @@ TEST(Log, AFileHoldsMarkedUpLines)
     EXPECT_EQ("\xEF\xBB\xBF"
               "0000/00/00 00:00:00.0000 WARN 50%\n"
               "0000/00/00 00:00:00.0000 INFO Stopped logging\n",
-              withZeroTimes(contentOf(path)));
+              withZeroTimes(readFile(path)));
 }
 
 TEST(FatalError, DeletesTheCleanupFileAndEndsWithTheCode)

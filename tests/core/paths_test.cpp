@@ -3,15 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "core/text/string_convert.h"
-
-namespace {
-
-std::string utf8(const String32& text)
-{
-    return string32ToUtf8(text).data();
-}
-
-} // namespace
+#include "support/texts.h"
 
 TEST(Paths, ComeApart)
 {

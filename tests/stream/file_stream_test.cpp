@@ -8,20 +8,9 @@
 
 #include "support/recording_log.h"
 #include "support/temporary_directory.h"
+#include "support/texts.h"
 
 namespace {
-
-void writeFile(const std::string& path, std::string_view text)
-{
-    std::ofstream(path) << text;
-}
-
-std::string readFile(const std::string& path)
-{
-    std::stringstream text;
-    text << std::ifstream(path).rdbuf();
-    return text.str();
-}
 
 LVStreamRef openFile(const std::string& path, int mode)
 {

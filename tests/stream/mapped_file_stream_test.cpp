@@ -6,7 +6,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "stream/stream_tools.h"
 #include "support/recording_log.h"
 #include "support/temporary_directory.h"
 

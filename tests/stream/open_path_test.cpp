@@ -12,13 +12,9 @@
 #include "core/text/string_convert.h"
 #include "stream/stream_tools.h"
 #include "support/temporary_directory.h"
+#include "support/texts.h"
 
 namespace {
-
-std::string utf8(const String32& text)
-{
-    return string32ToUtf8(text).data();
-}
 
 class WorkingDirectory {
 public:

@@ -9,6 +9,7 @@
 
 #include "core/checksum.h"
 #include "core/text/string_convert.h"
+#include "support/texts.h"
 
 namespace {
 
@@ -67,11 +68,6 @@ public:
 };
 
 using PieceStreamRef = LVCountedRef<PieceStream>;
-
-std::string utf8(const String32& text)
-{
-    return string32ToUtf8(text).data();
-}
 
 TEST(NamedStream, SplitsItsNameAtTheLastDelimiter)
 {

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "support/temporary_directory.h"
+#include "support/texts.h"
 
 namespace {
 
@@ -17,11 +18,6 @@ std::string contentOf(const LVStreamRef& stream)
     std::string bytes(stream->GetLength(), '?');
     bytes.resize(stream->ReadFully(bytes.data(), uint32_t(bytes.size())));
     return bytes;
-}
-
-LVStreamRef streamOf(const std::string& bytes)
-{
-    return LVMemoryStreamFromArray(bytes.data(), uint32_t(bytes.size()));
 }
 
 // A device with room for so many bytes, of which it takes seven at a time.

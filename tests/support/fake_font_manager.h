@@ -45,8 +45,8 @@ public:
     // For the fonts that are made afterwards.
     void setModes(int antialias, int hinting)
     {
-        _antialiasMode = antialias;
-        _hintingMode = hinting;
+        _antialiasMode = AntialiasMode(antialias);
+        _hintingMode = HintingMode(hinting);
     }
 
     FontRef findOrCreateFont(int, int, bool, GenericFontFamily, const String8&, int, int, bool) override { return {}; }

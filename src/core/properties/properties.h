@@ -81,7 +81,7 @@ public:
     // -- property files and packed blocks -----------------------------------------------------------------------------
 
     bool readFromStream(LVStream* stream); // adds to what is there
-    bool writeToStream(LVStream* stream) const;
+    [[nodiscard]] bool writeToStream(LVStream* stream) const;
     void packInto(PackBuffer& buffer) const;
     bool unpackFrom(PackBuffer& buffer); // replaces what is there
 };

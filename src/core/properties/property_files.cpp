@@ -5,8 +5,10 @@
 //
 // Packed properties: a block "PRPS" of the entry count and, for each entry, "n=", the name, "v=" and the value.
 
+#include <algorithm>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/pack_buffer.h"
 #include "core/properties/key_value_text.h"
@@ -58,9 +60,13 @@ bool ZRPropAccessor::readFromStream(LVStream* stream)
     KeyValueText text;
     if (!text.read(stream))
         return false;
-    std::string_view name, value;
-    while (text.next(name, value))
-        putText(std::string(name).c_str(), String32(unescaped(value).c_str()));
+    // In the store's own order each new entry goes to its end. Of equal names the last line counts.
+    std::vector<std::pair<String8, std::string_view>> lines;
+    for (std::string_view name, value; text.next(name, value);)
+        lines.emplace_back(String8(name.data(), int(name.size())), value);
+    std::stable_sort(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    for (const auto& [name, value] : lines)
+        putText(name.data(), String32(unescaped(value).c_str()));
     return true;
 }
 

@@ -4,6 +4,7 @@
 // String8 holds UTF-8 or single-byte text, String32 code points, String16 UTF-16 where something outside asks for it.
 #pragma once
 
+#include <cassert>
 #include <concepts>
 #include <cstdint>
 #include <string_view>
@@ -72,7 +73,11 @@ public:
     View view() const { return View(_block->units, size_t(_block->length)); }
     const Unit* begin() const { return data(); }
     const Unit* end() const { return data() + length(); }
-    Unit operator[](int index) const { return _block->units[index]; }
+    Unit operator[](int index) const
+    {
+        assert(index >= 0 && index <= length()); // the closing 0 may be read
+        return _block->units[index];
+    }
     Unit lastChar() const { return isEmpty() ? Unit(0) : _block->units[_block->length - 1]; }
     bool sharesBlockWith(const BasicString& other) const { return _block == other._block; }
 

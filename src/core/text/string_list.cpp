@@ -8,7 +8,6 @@
 namespace {
 
 constexpr int kGrowth = 65;
-constexpr int kLongestPackedText = 0xFFFF;
 
 // Where the text ends when a separator that its end cuts off goes with it.
 int endWithoutCutSeparator(const String32& text, const String32& separator, int start)
@@ -136,12 +135,8 @@ void String32List::packInto(PackBuffer& buffer) const
 {
     const int start = buffer.position();
     buffer.putMagic("STRS").putInt32(count());
-    for (const String32& text : _items) {
-        const String8 utf8 = string32ToUtf8(text);
-        if (utf8.length() > kLongestPackedText)
-            buffer.setError(); // it would come back cut, and everything behind it as another text
-        buffer.putString8(utf8);
-    }
+    for (const String32& text : _items)
+        buffer.putString32(text);
     buffer.putCrc(buffer.position() - start);
 }
 

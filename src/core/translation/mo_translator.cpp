@@ -8,8 +8,8 @@
 #include "core/log.h"
 #include "core/text/char_buffers.h"
 #include "core/translation/translator.h"
+#include "stream/cached_stream.h"
 #include "stream/open_path.h"
-#include "stream/stream_tools.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ struct TextPlace {
 
 class MoFile {
 public:
-    explicit MoFile(const LVStreamRef& stream) : _stream(stream) {}
+    explicit MoFile(const LVStreamRef& stream) : _stream(stream), _textRoom(stream->GetLength()) {}
 
     bool readMagic()
     {
@@ -33,11 +33,7 @@ public:
         if (!_stream->ReadU32(magic))
             return false;
         _isSwapped = magic == __builtin_bswap32(kMagic);
-        if (magic != kMagic && !_isSwapped) {
-            ZRLog::writeError("Magic number doesn't match for MO file");
-            return false;
-        }
-        return true;
+        return magic == kMagic || _isSwapped;
     }
 
     bool readNumber(uint32_t& number)
@@ -72,6 +68,9 @@ private:
         const uint64_t end = uint64_t(place.offset) + place.length; // where the NUL stands
         if (place.length > kLongestText || place.offset == 0 || end >= _stream->GetLength())
             return false;
+        if (place.length > _textRoom)
+            return false;
+        _textRoom -= place.length;
         if (place.length == 0)
             return true;
         text.resize(int(place.length), 0);
@@ -80,6 +79,7 @@ private:
     }
 
     LVStreamRef _stream;
+    uint32_t _textRoom; // all texts together are no longer than the file, unless the tables name one many times
     bool _isSwapped = false;
 };
 
@@ -93,8 +93,10 @@ bool ZRMoFileTranslator::openMoFile(const char* utf8Path)
         return false;
     }
     MoFile file(stream);
-    if (!file.readMagic())
+    if (!file.readMagic()) {
+        ZRLog::writeError("Magic number doesn't match for MO file");
         return false;
+    }
     uint32_t revision, count, messagesOffset, translationsOffset;
     if (!file.readNumber(revision) || !file.readNumber(count) || !file.readNumber(messagesOffset) ||
         !file.readNumber(translationsOffset)) {
@@ -103,8 +105,10 @@ bool ZRMoFileTranslator::openMoFile(const char* utf8Path)
     }
     std::vector<String8> messages, translations;
     if (count < 1 || count > kMostTexts || !file.readTexts(messagesOffset, count, messages) ||
-        !file.readTexts(translationsOffset, count, translations))
+        !file.readTexts(translationsOffset, count, translations)) {
+        ZRLog::writeError("%s: the tables of the catalogue's %u texts are damaged", utf8Path, unsigned(count));
         return false;
+    }
     for (uint32_t i = 0; i < count; ++i)
         addEntry(messages[i], translations[i]);
     sortEntries();

@@ -10,6 +10,7 @@
 #include "core/text/string_classes.h"
 #include "graphics/fonts/char_flags.h"
 #include "graphics/fonts/font_family.h"
+#include "graphics/fonts/font_modes.h"
 
 class GlyphBitmap;
 class LVDrawBuf;
@@ -116,19 +117,19 @@ public:
     }
     virtual bool hasOpenTypeMath() const { return false; }
 
-    // -- modes, pushed by the font manager; what they mean stands there -----------------------------------------------
+    // -- modes, pushed by the font manager ----------------------------------------------------------------------------
 
     virtual bool bitmapMode() const { return false; } // glyphs without grays
     virtual void applyBitmapMode(bool /*monochrome*/) {}
-    virtual int antialiasMode() const { return 3; }
-    virtual void applyAntialiasMode(int /*mode*/) {}
-    virtual int kerningMode() const { return 0; }
-    virtual void applyKerningMode(int /*mode*/) {}
+    virtual AntialiasMode antialiasMode() const { return AntialiasGray; }
+    virtual void applyAntialiasMode(AntialiasMode /*mode*/) {}
+    virtual KerningMode kerningMode() const { return KerningOff; }
+    virtual void applyKerningMode(KerningMode /*mode*/) {}
     virtual bool kerningActive() const { return false; } // the mode is on and the face has kerning
-    virtual int shapingMode() const { return 0; }
-    virtual void applyShapingMode(int /*mode*/) {}
-    virtual int hintingMode() const { return 2; }
-    virtual void applyHintingMode(int /*mode*/) {}
+    virtual ShapingMode shapingMode() const { return ShapingSimple; }
+    virtual void applyShapingMode(ShapingMode /*mode*/) {}
+    virtual HintingMode hintingMode() const { return HintingAutomatic; }
+    virtual void applyHintingMode(HintingMode /*mode*/) {}
     virtual int extraOption() const { return 0; } // the features of the style that asked for the font
     virtual void applyExtraOption(int /*features*/) {}
 

@@ -44,29 +44,30 @@ String8 LVFontManager::resolveFamilyList(const String8& typefaces, GenericFontFa
 
 // -- modes ------------------------------------------------------------------------------------------------------------
 
-void LVFontManager::replaceMode(int& mode, int newMode)
+template <class Mode>
+void LVFontManager::replaceMode(Mode& mode, Mode newMode)
 {
     mode = newMode;
     collectGarbage();
     flushGlyphCache();
 }
 
-void LVFontManager::changeAntialiasMode(int mode)
+void LVFontManager::changeAntialiasMode(AntialiasMode mode)
 {
     replaceMode(_antialiasMode, mode);
 }
 
-void LVFontManager::changeKerningMode(int mode)
+void LVFontManager::changeKerningMode(KerningMode mode)
 {
     replaceMode(_kerningMode, mode);
 }
 
-void LVFontManager::changeShapingMode(int mode)
+void LVFontManager::changeShapingMode(ShapingMode mode)
 {
     replaceMode(_shapingMode, mode);
 }
 
-void LVFontManager::changeHintingMode(int mode)
+void LVFontManager::changeHintingMode(HintingMode mode)
 {
     replaceMode(_hintingMode, mode);
 }

@@ -92,16 +92,14 @@ public:
 
     // -- modes of all fonts; a change reaches the live ones -----------------------------------------------------------
 
-    // 0 none, 1 none below 20 pixels, 2 and 3 gray, 4 to 7 for the colour stripes of a screen in their four layouts,
-    // 8 to 11 the same for a screen on its side.
-    int antialiasMode() const { return _antialiasMode; }
-    virtual void changeAntialiasMode(int mode);
-    int kerningMode() const { return _kerningMode; } // 0 off
-    virtual void changeKerningMode(int mode);
-    int shapingMode() const { return _shapingMode; }
-    virtual void changeShapingMode(int mode);
-    int hintingMode() const { return _hintingMode; } // 0 none, 1 by the font's instructions, 2 automatic
-    virtual void changeHintingMode(int mode);
+    AntialiasMode antialiasMode() const { return _antialiasMode; }
+    virtual void changeAntialiasMode(AntialiasMode mode);
+    KerningMode kerningMode() const { return _kerningMode; }
+    virtual void changeKerningMode(KerningMode mode);
+    ShapingMode shapingMode() const { return _shapingMode; }
+    virtual void changeShapingMode(ShapingMode mode);
+    HintingMode hintingMode() const { return _hintingMode; }
+    virtual void changeHintingMode(HintingMode mode);
 
     // -- gamma of the glyphs' grays, one for the process --------------------------------------------------------------
 
@@ -113,12 +111,13 @@ public:
 
 protected:
     // Stores a mode and drops what was drawn in the old one.
-    void replaceMode(int& mode, int newMode);
+    template <class Mode>
+    void replaceMode(Mode& mode, Mode newMode);
 
-    int _antialiasMode = 2;
-    int _kerningMode = 0;
-    int _shapingMode = 0;
-    int _hintingMode = 2;
+    AntialiasMode _antialiasMode = AntialiasAll;
+    KerningMode _kerningMode = KerningOff;
+    ShapingMode _shapingMode = ShapingSimple;
+    HintingMode _hintingMode = HintingAutomatic;
 };
 
 extern constinit LVFontManager* globalFontManager;

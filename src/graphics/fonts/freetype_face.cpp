@@ -135,6 +135,7 @@ void LVFreeTypeFace::clearCaches()
 {
     _glyphCache.clear();
     _advances.clear();
+    _substituteAdvances.clear();
     _leftBearings.clear();
     _rightBearings.clear();
     _glyphIndexes.clear();
@@ -175,13 +176,13 @@ void LVFreeTypeFace::applyBitmapMode(bool monochrome)
     clearCaches();
 }
 
-void LVFreeTypeFace::applyAntialiasMode(int mode)
+void LVFreeTypeFace::applyAntialiasMode(AntialiasMode mode)
 {
     _antialiasMode = mode;
     clearCaches();
 }
 
-void LVFreeTypeFace::applyHintingMode(int mode)
+void LVFreeTypeFace::applyHintingMode(HintingMode mode)
 {
     if (mode == _hintingMode)
         return;
@@ -190,7 +191,7 @@ void LVFreeTypeFace::applyHintingMode(int mode)
     clearCaches();
 }
 
-void LVFreeTypeFace::applyKerningMode(int mode)
+void LVFreeTypeFace::applyKerningMode(KerningMode mode)
 {
     _kerningMode = mode;
     _hash = 0;
@@ -198,10 +199,10 @@ void LVFreeTypeFace::applyKerningMode(int mode)
 
 bool LVFreeTypeFace::kerningActive() const
 {
-    return _kerningMode != 0 && _face && FT_HAS_KERNING(_face);
+    return _kerningMode != KerningOff && _face && FT_HAS_KERNING(_face);
 }
 
-void LVFreeTypeFace::applyShapingMode(int mode)
+void LVFreeTypeFace::applyShapingMode(ShapingMode mode)
 {
     _shapingMode = mode;
     _hash = 0;

@@ -57,15 +57,15 @@ public:
 
     bool bitmapMode() const override { return _monochrome; }
     void applyBitmapMode(bool monochrome) override;
-    int antialiasMode() const override { return _antialiasMode; }
-    void applyAntialiasMode(int mode) override;
-    int kerningMode() const override { return _kerningMode; }
-    void applyKerningMode(int mode) override;
+    AntialiasMode antialiasMode() const override { return _antialiasMode; }
+    void applyAntialiasMode(AntialiasMode mode) override;
+    KerningMode kerningMode() const override { return _kerningMode; }
+    void applyKerningMode(KerningMode mode) override;
     bool kerningActive() const override;
-    int shapingMode() const override { return _shapingMode; }
-    void applyShapingMode(int mode) override;
-    int hintingMode() const override { return _hintingMode; }
-    void applyHintingMode(int mode) override;
+    ShapingMode shapingMode() const override { return _shapingMode; }
+    void applyShapingMode(ShapingMode mode) override;
+    HintingMode hintingMode() const override { return _hintingMode; }
+    void applyHintingMode(HintingMode mode) override;
     int extraOption() const override { return _extraOption; }
     void applyExtraOption(int features) override;
 
@@ -183,10 +183,10 @@ private:
     // -- how it is drawn ----------------------------------------------------------------------------------------------
 
     bool _monochrome = false;
-    int _antialiasMode;
-    int _hintingMode;
-    int _kerningMode = 0;
-    int _shapingMode = 0; // this and _extraOption only tell fonts apart
+    AntialiasMode _antialiasMode;
+    HintingMode _hintingMode;
+    KerningMode _kerningMode = KerningOff;
+    ShapingMode _shapingMode = ShapingSimple; // this and _extraOption only tell fonts apart
     int _extraOption = 0;
     int _syntheticWeight = 0;   // 0: the face's own
     int _syntheticStrength = 0; // by how much outlines grow, in 1/64 pixel; below 0 they shrink
@@ -201,6 +201,8 @@ private:
 
     FaceGlyphCache _glyphCache;
     WidthPages _advances;
+    WidthPages _substituteAdvances; // of what no font has, while the default character is _substitutedBy
+    Char32 _substitutedBy = 0;
     WidthPages _leftBearings;
     WidthPages _rightBearings;
     WidthPages _glyphIndexes; // 0: the face has no glyph

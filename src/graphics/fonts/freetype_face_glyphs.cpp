@@ -76,29 +76,27 @@ struct RenderTarget {
 constexpr RenderTarget kMonoTarget = {FT_LOAD_TARGET_MONO, FT_RENDER_MODE_MONO};
 constexpr RenderTarget kLightTarget = {FT_LOAD_TARGET_LIGHT, FT_RENDER_MODE_LIGHT};
 
-RenderTarget targetOfAntialiasMode(int mode)
+RenderTarget targetOfAntialiasMode(AntialiasMode mode)
 {
-    if (mode == 0)
+    if (mode == AntialiasNone)
         return kMonoTarget;
-    if (mode <= 3)
+    if (mode <= AntialiasGray)
         return kLightTarget;
-    if (mode <= 7)
+    if (mode <= AntialiasLcdPentileMirrored)
         return {FT_LOAD_TARGET_LCD, FT_RENDER_MODE_LCD};
-    if (mode <= 11)
+    if (mode <= AntialiasLcdVerticalPentileMirrored)
         return {FT_LOAD_TARGET_LCD_V, FT_RENDER_MODE_LCD_V};
     return {FT_LOAD_TARGET_NORMAL, FT_RENDER_MODE_NORMAL};
 }
 
-constexpr int kHintingByInstructions = 1;
-
-FT_Int32 flagsOfHintingMode(int mode)
+FT_Int32 flagsOfHintingMode(HintingMode mode)
 {
     switch (mode) {
-    case 0:
+    case HintingNone:
         return FT_LOAD_NO_HINTING | FT_LOAD_NO_AUTOHINT;
-    case kHintingByInstructions:
+    case HintingByInstructions:
         return FT_LOAD_NO_AUTOHINT;
-    case 2:
+    case HintingAutomatic:
         return FT_LOAD_FORCE_AUTOHINT;
     default:
         return 0;
@@ -267,7 +265,7 @@ bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
         flags |= FT_LOAD_COLOR;
 
     FT_Error error = FT_Load_Glyph(_face, glyphIndex, flags);
-    if (error == FT_Err_Execution_Too_Long && _hintingMode == kHintingByInstructions) {
+    if (error == FT_Err_Execution_Too_Long && _hintingMode == HintingByInstructions) {
         ZRLog::writeError("Font '%s': loading glyph too long!", _fileName.data());
         error = FT_Load_Glyph(_face, glyphIndex, flags | FT_LOAD_NO_HINTING);
     }

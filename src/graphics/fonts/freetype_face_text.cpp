@@ -127,13 +127,20 @@ void drawDecorations(LVDrawBuf& buffer, const LVFont& font, int x, int y, int pe
 
 bool LVFreeTypeFace::advanceOf(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance)
 {
-    uint16_t known = _advances.find(code);
-    if (known == WidthPages::kUnknown) [[unlikely]] {
-        GlyphMetrics metrics;
-        const bool isDrawn = glyphMetrics(code, metrics, defaultChar, fallbackPassMask);
-        known = isDrawn ? metrics.advance : kNothingToDraw;
-        if (isDrawn || defaultChar) // else it may still be drawn as the default character of another caller
-            _advances.store(code, known);
+    const auto keptAdvance = [&](WidthPages& advances, Char32 substitute) {
+        uint16_t known = advances.find(code);
+        if (known == WidthPages::kUnknown) [[unlikely]] {
+            GlyphMetrics metrics;
+            known = glyphMetrics(code, metrics, substitute, fallbackPassMask) ? metrics.advance : kNothingToDraw;
+            advances.store(code, known);
+        }
+        return known;
+    };
+    uint16_t known = keptAdvance(_advances, 0);
+    if (known == kNothingToDraw && defaultChar) [[unlikely]] {
+        if (std::exchange(_substitutedBy, defaultChar) != defaultChar)
+            _substituteAdvances.clear();
+        known = keptAdvance(_substituteAdvances, defaultChar);
     }
     advance = known;
     return known != kNothingToDraw;

@@ -19,17 +19,21 @@ constexpr int kSmallestWithGrays = 20; // pixels, in the antialias mode that lea
 
 // Where the three colours of a pixel lie, in 1/64 pixel from its middle.
 struct LcdGeometry {
-    int antialiasMode;
+    AntialiasMode antialiasMode;
     FT_Vector colors[3];
 };
 constexpr LcdGeometry kLcdGeometries[] = {
-    {4, {{-21, 0}, {0, 0}, {21, 0}}},       {5, {{21, 0}, {0, 0}, {-21, 0}}},
-    {6, {{-11, 16}, {-11, -16}, {22, 0}}},  {7, {{-22, 0}, {11, 16}, {11, -16}}},
-    {8, {{-21, 0}, {0, 0}, {21, 0}}},       {9, {{21, 0}, {0, 0}, {-21, 0}}},
-    {10, {{16, -11}, {-16, -11}, {0, 22}}}, {11, {{22, 0}, {-11, -16}, {-11, 16}}},
+    {AntialiasLcdRgb, {{-21, 0}, {0, 0}, {21, 0}}},
+    {AntialiasLcdBgr, {{21, 0}, {0, 0}, {-21, 0}}},
+    {AntialiasLcdPentile, {{-11, 16}, {-11, -16}, {22, 0}}},
+    {AntialiasLcdPentileMirrored, {{-22, 0}, {11, 16}, {11, -16}}},
+    {AntialiasLcdVerticalRgb, {{-21, 0}, {0, 0}, {21, 0}}},
+    {AntialiasLcdVerticalBgr, {{21, 0}, {0, 0}, {-21, 0}}},
+    {AntialiasLcdVerticalPentile, {{16, -11}, {-16, -11}, {0, 22}}},
+    {AntialiasLcdVerticalPentileMirrored, {{22, 0}, {-11, -16}, {-11, 16}}},
 };
 
-void applyLcdGeometry(FT_Library library, int antialiasMode)
+void applyLcdGeometry(FT_Library library, AntialiasMode antialiasMode)
 {
     FT_Vector colors[3] = {};
     for (const LcdGeometry& geometry : kLcdGeometries) {
@@ -97,9 +101,12 @@ FontRef LVFreeTypeFontManager::findOrCreateFont(int size, int weight, bool itali
         ZRLog::writeError("possible font cache cleared!");
         return {};
     }
-    if (item->font && item->definition.features == features && weightsLookAlike(item->definition.weight, weight))
+    // A face of pictures is registered upright only. Its live font must know the slant all the same, to pass it on to
+    // the fallback faces behind it.
+    const FontDefinition& found = item->definition;
+    if (item->font && found.features == features && weightsLookAlike(found.weight, weight) && (found.italic || !italic))
         return item->font;
-    return createFont(item->definition, request);
+    return createFont(found, request);
 }
 
 FontRef LVFreeTypeFontManager::createFont(const FontDefinition& definition, const FontDefinition& request)
@@ -280,10 +287,10 @@ FontRef LVFreeTypeFontManager::fallbackFontForStyle(int index, int size, int wei
 
 bool LVFreeTypeFontManager::bitmapModeForSize(int size) const
 {
-    return _antialiasMode == 0 || (_antialiasMode == 1 && size < kSmallestWithGrays);
+    return _antialiasMode == AntialiasNone || (_antialiasMode == AntialiasLargeOnly && size < kSmallestWithGrays);
 }
 
-void LVFreeTypeFontManager::changeAntialiasMode(int mode)
+void LVFreeTypeFontManager::changeAntialiasMode(AntialiasMode mode)
 {
     applyLcdGeometry(_library, mode);
     LVFontManager::changeAntialiasMode(mode);
@@ -292,28 +299,29 @@ void LVFreeTypeFontManager::changeAntialiasMode(int mode)
         item.font->applyBitmapMode(bitmapModeForSize(item.font->fontSize()));
 }
 
-void LVFreeTypeFontManager::changeKerningMode(int mode)
+void LVFreeTypeFontManager::changeKerningMode(KerningMode mode)
 {
     ZRLog::writeDebug("Kerning mode is changed: %d", mode);
     LVFontManager::changeKerningMode(mode);
     forEachFont(&LVFont::applyKerningMode, mode);
 }
 
-void LVFreeTypeFontManager::changeShapingMode(int mode)
+void LVFreeTypeFontManager::changeShapingMode(ShapingMode mode)
 {
     ZRLog::writeDebug("Shaping mode is changed: %d", mode);
     LVFontManager::changeShapingMode(mode);
     forEachFont(&LVFont::applyShapingMode, mode);
 }
 
-void LVFreeTypeFontManager::changeHintingMode(int mode)
+void LVFreeTypeFontManager::changeHintingMode(HintingMode mode)
 {
     ZRLog::writeDebug("Hinting mode is changed: %d", mode);
     LVFontManager::changeHintingMode(mode);
     forEachFont(&LVFont::applyHintingMode, mode);
 }
 
-void LVFreeTypeFontManager::forEachFont(void (LVFont::*apply)(int), int mode)
+template <class Mode>
+void LVFreeTypeFontManager::forEachFont(void (LVFont::*apply)(Mode), Mode mode)
 {
     const EngineMutexLock lock(fontManagerMutex);
     for (const FontCacheItem& item : _cache.instances())

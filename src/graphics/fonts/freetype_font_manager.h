@@ -39,10 +39,10 @@ public:
     FontRef fallbackFontForSize(int index, int size) override;
     FontRef fallbackFontForStyle(int index, int size, int weight, bool italic) override;
 
-    void changeAntialiasMode(int mode) override;
-    void changeKerningMode(int mode) override;
-    void changeShapingMode(int mode) override;
-    void changeHintingMode(int mode) override;
+    void changeAntialiasMode(AntialiasMode mode) override;
+    void changeKerningMode(KerningMode mode) override;
+    void changeShapingMode(ShapingMode mode) override;
+    void changeHintingMode(HintingMode mode) override;
 
     // -- font_registration.cpp ----------------------------------------------------------------------------------------
 
@@ -65,7 +65,8 @@ private:
     FontRef createFont(const FontDefinition& definition, const FontDefinition& request);
     bool bitmapModeForSize(int size) const; // whether the antialias mode leaves fonts of this size without grays
     uint32_t fallbackMaskOf(const String8& typeface) const; // the bit of its place in the fallback list, or 0
-    void forEachFont(void (LVFont::*apply)(int), int mode);
+    template <class Mode>
+    void forEachFont(void (LVFont::*apply)(Mode), Mode mode);
 
     // -- font_registration.cpp ----------------------------------------------------------------------------------------
 

@@ -3,9 +3,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/log.h"
 #include "graphics/images/gif_lzw.h"
 #include "graphics/pixel_memory.h"
-#include "stream/stream_tools.h"
+#include "stream/cached_stream.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ constexpr int colorTableBits(uint8_t flags)
 }
 
 // The file: a header with the size of the screen, a colour table, and blocks that begin with a mark. The first picture
-// covers a part of the screen and may have a colour table of its own. Blocks hold their data in pieces of up to 255
+// covers a part of the screen and may have a colour table of its own. Blocks hold their data in sub-blocks of up to 255
 // bytes, an empty one at the end.
 class GifReader {
 public:
@@ -49,7 +50,7 @@ public:
 private:
     bool readBytes(uint8_t* bytes, uint32_t count) { return _input->ReadFully(bytes, count) == count; }
     bool readColors(int bits);
-    bool readPiece();
+    bool readSubBlock();
     bool readExtension();
     bool readFrame();
     bool readFramePixels();
@@ -70,8 +71,8 @@ private:
     bool _isInterlaced = false;
     PixelArray<uint8_t> _indexes; // the frame's, its rows in the order of the file
 
-    std::array<uint8_t, 255> _pieceBytes;
-    std::span<const uint8_t> _piece;
+    std::array<uint8_t, 255> _subBlockBytes;
+    std::span<const uint8_t> _subBlock;
 };
 
 bool GifReader::readHeader()
@@ -113,26 +114,26 @@ bool GifReader::readColors(int bits)
     return true;
 }
 
-bool GifReader::readPiece()
+bool GifReader::readSubBlock()
 {
     const int size = _input->GetByte();
-    if (size < 0 || !readBytes(_pieceBytes.data(), uint32_t(size)))
+    if (size < 0 || !readBytes(_subBlockBytes.data(), uint32_t(size)))
         return false;
-    _piece = {_pieceBytes.data(), size_t(size)};
+    _subBlock = {_subBlockBytes.data(), size_t(size)};
     return true;
 }
 
 bool GifReader::readExtension()
 {
     const int label = _input->GetByte();
-    if (!readPiece())
+    if (!readSubBlock())
         return false;
-    if (label == kGraphicControlLabel && _piece.size() >= 4 && (_piece[0] & 1)) {
+    if (label == kGraphicControlLabel && _subBlock.size() >= 4 && (_subBlock[0] & 1)) {
         _hasTransparency = true;
-        _transparentIndex = _piece[3];
+        _transparentIndex = _subBlock[3];
     }
-    while (!_piece.empty()) {
-        if (!readPiece())
+    while (!_subBlock.empty()) {
+        if (!readSubBlock())
             return false;
     }
     return true;
@@ -157,16 +158,16 @@ bool GifReader::readFrame()
     } else if ((flags & 7) && colorTableBits(flags) != colorTableBits(_screenFlags)) {
         return false; // other colours than the file's, and none given
     }
-    _background = _colors[_backgroundIndex];
     if (_hasTransparency)
         _colors[_transparentIndex] = kTransparent;
+    _background = _colors[_backgroundIndex];
     return readFramePixels();
 }
 
 bool GifReader::readFramePixels()
 {
     const int minimumCodeSize = _input->GetByte();
-    if (minimumCodeSize < 0 || !readPiece() || _piece.empty())
+    if (minimumCodeSize < 0 || !readSubBlock() || _subBlock.empty())
         return false;
     _indexes = allocatePixels<uint8_t>(_frame.width(), _frame.height());
     if (!_indexes)
@@ -174,8 +175,8 @@ bool GifReader::readFramePixels()
 
     const std::span<uint8_t> pixels(_indexes.get(), size_t(_frame.width()) * size_t(_frame.height()));
     GifLzwDecoder decoder(minimumCodeSize, pixels);
-    while (!_piece.empty()) {
-        if (!decoder.decode(_piece) || !readPiece())
+    while (!_subBlock.empty()) {
+        if (!decoder.decode(_subBlock) || !readSubBlock())
             return false;
     }
     const auto missing = pixels.subspan(decoder.pixelCount());
@@ -222,15 +223,19 @@ bool LVGifImageSource::recognises(std::span<const uint8_t> firstBytes)
 
 bool LVGifImageSource::decodeTo(LVImageDecoderCallback* callback)
 {
+    const auto refuse = [this](const char* cause) {
+        ZRLog::writeError("GIF %s: %s", _stream->nameForLog().data(), cause);
+        return false;
+    };
     GifReader reader(_stream);
     if (!reader.readHeader())
-        return false;
+        return refuse("its header is cut, or names an impossible size");
     _width = reader.screenWidth();
     _height = reader.screenHeight();
     if (!callback)
         return true;
     if (!reader.readPicture())
-        return false;
+        return refuse("its first picture is missing, cut or damaged");
 
     callback->beginDecode(*this);
     std::vector<Color32> pixels(size_t(_width), 0);

@@ -54,11 +54,11 @@ GifLzwDecoder::State GifLzwDecoder::decodeCode(uint32_t code)
     return code < _codeCount ? write(code) : State::Damaged;
 }
 
-void GifLzwDecoder::addCode(Piece piece)
+void GifLzwDecoder::addCode(PixelRun run)
 {
     if (_codeCount == kMaxCodes)
         return;
-    _pieces[_codeCount++] = piece;
+    _runs[_codeCount++] = run;
     if (_codeCount == 1u << _codeSize && _codeSize < kMaxCodeSize)
         ++_codeSize;
 }
@@ -66,8 +66,8 @@ void GifLzwDecoder::addCode(Piece piece)
 GifLzwDecoder::State GifLzwDecoder::write(uint32_t code)
 {
     const bool isSinglePixel = code < _clearCode;
-    const Piece piece = isSinglePixel ? Piece{0, 1} : _pieces[code];
-    if (piece.length > _pixels.size() - _pixelCount)
+    const PixelRun run = isSinglePixel ? PixelRun{0, 1} : _runs[code];
+    if (run.length > _pixels.size() - _pixelCount)
         return State::Damaged;
 
     uint8_t* target = &_pixels[_pixelCount];
@@ -75,11 +75,11 @@ GifLzwDecoder::State GifLzwDecoder::write(uint32_t code)
         *target = uint8_t(code);
     } else {
         // Forward and one by one: the newest string ends with the first pixel that is written here.
-        const uint8_t* source = &_pixels[piece.start];
-        for (uint32_t i = 0; i < piece.length; ++i)
+        const uint8_t* source = &_pixels[run.start];
+        for (uint32_t i = 0; i < run.length; ++i)
             target[i] = source[i];
     }
-    _previous = {uint32_t(_pixelCount), piece.length};
-    _pixelCount += piece.length;
+    _previous = {uint32_t(_pixelCount), run.length};
+    _pixelCount += run.length;
     return State::Running;
 }

@@ -23,7 +23,7 @@ private:
     enum class State { Running, Done, Damaged };
 
     // A string of the code table is never stored: it has been written before, as a piece of the picture.
-    struct Piece {
+    struct PixelRun {
         uint32_t start;
         uint32_t length;
     };
@@ -31,7 +31,7 @@ private:
     void clearTable();
     State decodeCode(uint32_t code);
     State write(uint32_t code);
-    void addCode(Piece piece);
+    void addCode(PixelRun run);
 
     const int _minimumCodeSize;
     const uint32_t _clearCode;
@@ -43,8 +43,8 @@ private:
     int _bitCount = 0;
     int _codeSize;
 
-    std::array<Piece, kMaxCodes> _pieces; // by code; those of single pixels are not used
+    std::array<PixelRun, kMaxCodes> _runs; // by code; those of single pixels are not used
     uint32_t _codeCount;
-    Piece _previous; // empty at the start and after a clear code
+    PixelRun _previous; // empty at the start and after a clear code
     bool _wasCleared = false;
 };

@@ -162,7 +162,8 @@ int detectByWords(const uint8_t* bytes, int length, DetectedEncoding& found)
     constexpr int kMaxBytesPerThe = 250; // about half of the text is in English
     const int theCount = countThe(string_view(reinterpret_cast<const char*>(bytes), size_t(length)));
     const bool isLatin = isLatinText(bytes, length);
-    const bool hasOnlyStrayLetters = isLatin && theCount > 10 * std::count_if(bytes, bytes + length, isForeignLetter);
+    const auto letterCount = std::count_if(bytes, bytes + length, isForeignLetter);
+    const bool hasOnlyStrayLetters = isLatin && (letterCount == 0 || theCount > 10 * letterCount);
     const int index = hasOnlyStrayLetters ? -1 : findClosestProfile(bytes, length, isLatin);
 
     found = {"cp1252", "en"};

@@ -20,7 +20,7 @@ constexpr Language kLanguages[] = {
     {nullptr, 0, 0},  {"ar", 16, 1256, true}, {"bg", 1, 1251},  {"ca", 1, 1252},  {"zh", 4, 950, true},
     {"cs", 1, 1250},  {"da", 1, 1252},        {"de", 5, 1252},  {"el", 1, 1253},  {"en", 13, 1252, true},
     {"es", 20, 1252}, {"fi", 1, 1252},        {"fr", 13, 1252}, {"he", 1, 1255},  {"hu", 1, 1250},
-    {"is", 1, 1252},  {"it", 2, 1252},        {"ja", 1, 932},   {"ko", 2, 1252},  {"nl", 2, 1252},
+    {"is", 1, 1252},  {"it", 2, 1252},        {"ja", 1, 932},   {"ko", 2, 949},   {"nl", 2, 1252},
     {"nb", 2, 1252},  {"pl", 1, 1250},        {"pt", 2, 1252},  {"rm", 1, 1252},  {"ro", 2, 1250},
     {"ru", 2, 1251},  {"hr", 4, 1250},        {"sk", 1, 1250},  {"sq", 1, 1250},  {"sv", 2, 1252},
     {"th", 1, 1252},  {"tr", 1, 1254},        {"ur", 2, 1252},  {"id", 1, 1252},  {"uk", 1, 1251},
@@ -46,6 +46,8 @@ struct CountryCodePage {
 };
 
 constexpr CountryCodePage kCountryCodePages[] = {
+    {2052, 936},  // Chinese, simplified
+    {4100, 936},  // the same in Singapore
     {2092, 1251}, // Azerbaijani, Cyrillic
     {2115, 1251}, // Uzbek, Cyrillic
     {3098, 1251}, // Serbian, Cyrillic

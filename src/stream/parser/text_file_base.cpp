@@ -15,6 +15,7 @@ constexpr uint32_t kMinUnreadBytes = 4096; // enough for kMinUnreadChars in ever
 constexpr int kMaxWordLength = 1000; // what has no blank for longer is cut anywhere
 
 constexpr Char32 kByteOrderMark = 0xFEFF;
+constexpr Char32 kDosEndOfText = 0x1A; // Ctrl-Z, as the last character of a file
 constexpr Char32 kHeadingStart = 0x14;
 constexpr Char32 kHeadingEnd = 0x15;
 constexpr Char32 kRuleLine[] = U"* * *";
@@ -92,7 +93,7 @@ void LVTextFileBase::decideEncoding()
 {
     if (findUtf8Evidence(_bytes.data() + _bytePos, int(bytesUnread())) == Utf8Evidence::None)
         return;
-    refillBuffer(kRefillSize); // more tells more
+    refillBuffer(kRefillSize); // a longer sample makes the guess safer
     const uint8_t* sample = _bytes.data() + _bytePos;
     const int length = int(bytesUnread());
     DetectedEncoding detected;
@@ -128,7 +129,9 @@ int LVTextFileBase::decodeTextChars(Char32* out, int room)
 {
     TextDecoder::Decoded decoded = _decoder.decode(_bytes.data() + _bytePos, int(bytesUnread()), out, room);
     _bytePos += decoded.bytesRead;
-    return decoded.charsWritten;
+    const bool endsWithMark = decoded.charsWritten > 0 && out[decoded.charsWritten - 1] == kDosEndOfText &&
+                              bytesUnread() == 0 && _stream->AtEnd();
+    return decoded.charsWritten - endsWithMark;
 }
 
 int LVTextFileBase::fillCharBuffer()

@@ -29,6 +29,7 @@ public:
     void setByteTable(const Char32* table) override { _decoder.setByteTable(table); }
     const Char32* getByteTable() const override { return _decoder.byteTable(); }
 
+    bool hasByteOrderMark() const { return _hasByteOrderMark; }
     const String32& encodingName() const { return _encodingName; }
     const String32& languageCode() const { return _languageCode; } // as detected; empty when unknown
 

@@ -78,7 +78,7 @@ void blankCommentMarks(std::u32string& styles)
     }
 }
 
-// The first line but one that begins with a blank; the length of the text when there is none.
+// Where the first indented line after the opening one begins; the length of the text when there is none.
 size_t findIndentedLine(std::u32string_view text)
 {
     for (size_t i = 1; i < text.size(); ++i) {

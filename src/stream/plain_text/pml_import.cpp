@@ -48,7 +48,8 @@ void TextLineQueue::DoPMLImport()
 {
     ZRLog::writeDebug("DoPMLImport()");
     _lines.clear();
-    _parser.selectEncoding(kEncoding);
+    if (!_parser.hasByteOrderMark())
+        _parser.selectEncoding(kEncoding);
     _parser.rewind();
     PmlImporter importer(_tags);
     while (!_parser.atEnd() && !_parser.isStopRequested()) {

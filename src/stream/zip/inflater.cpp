@@ -26,6 +26,15 @@ uint32_t Inflater::inflate(uint8_t* bytes, uint32_t room)
     return room - _state.avail_out;
 }
 
+const char* Inflater::whyEnded() const
+{
+    if (_hasReadError)
+        return "the archive can't be read";
+    if (_result == Z_STREAM_END || _result == Z_BUF_ERROR)
+        return "the packed data end early";
+    return _state.msg ? _state.msg : zError(_result);
+}
+
 void Inflater::readPacked()
 {
     uint32_t count = 0;

@@ -21,6 +21,7 @@ public:
     bool isComplete() const { return _result == Z_STREAM_END; } // the data had an end, and it was reached
     // Other than damaged data: the stream can't be read, or there's no memory.
     bool hasFailed() const { return _hasReadError || _result == Z_STREAM_ERROR || _result == Z_MEM_ERROR; }
+    const char* whyEnded() const; // in words, once inflate() gives no more
     uint32_t packedBytesUsed() const { return uint32_t(_state.total_in); }
 
 private:

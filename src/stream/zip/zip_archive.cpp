@@ -8,9 +8,9 @@
 
 #include "core/log.h"
 #include "core/text/string_convert.h"
+#include "stream/cached_stream.h"
 #include "stream/encoding/code_pages.h"
 #include "stream/stream_fragment.h"
-#include "stream/stream_tools.h"
 #include "stream/zip/inflater.h"
 #include "stream/zip/zip_headers.h"
 #include "stream/zip/zip_member_stream.h"

@@ -23,3 +23,5 @@ private:
 
     bool _usesLocalHeaders = false;
 };
+
+LVContainerRef LVOpenArchiveFromStream(const LVStreamRef& stream); // null when it is no archive

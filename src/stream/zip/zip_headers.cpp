@@ -9,9 +9,9 @@ bool ZipLocalHeader::read(LVStream& archive, uint32_t offset)
         return false;
     PackBuffer fields(bytes, kSize);
     fields.getUInt32(signature);
-    fields.rewind(6);
+    fields.moveTo(6);
     fields.getUInt16(flags).getUInt16(method);
-    fields.rewind(14);
+    fields.moveTo(14);
     fields.getUInt32(crc).getUInt32(packedSize).getUInt32(size).getUInt16(nameLength).getUInt16(extraLength);
     return true;
 }
@@ -22,14 +22,14 @@ bool ZipDirectoryHeader::read(LVStream& archive, uint32_t offset)
     if (archive.MoveTo(offset) != offset || archive.ReadFully(bytes, kSize) != kSize)
         return false;
     PackBuffer fields(bytes, kSize);
-    fields.rewind(5);
+    fields.moveTo(5);
     fields.getUInt8(hostSystem);
-    fields.rewind(8);
+    fields.moveTo(8);
     fields.getUInt16(flags).getUInt16(method);
-    fields.rewind(20);
+    fields.moveTo(20);
     fields.getUInt32(packedSize).getUInt32(size);
     fields.getUInt16(nameLength).getUInt16(extraLength).getUInt16(commentLength);
-    fields.rewind(38);
+    fields.moveTo(38);
     fields.getUInt32(attributes).getUInt32(localHeaderOffset);
     return true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/log.h"
+#include "core/text/string_convert.h"
 #include "stream/stream_fragment.h"
 #include "stream/zip/zip_headers.h"
 
@@ -12,18 +13,24 @@ constexpr uint32_t kMaxWindowSize = 128 * 1024;
 constexpr uint32_t kStep = 16 * 1024; // who reads only the head of a picture pays for no more
 constexpr uint64_t kMaxDeflateRatio = 1032;
 
+LVStreamRef refuse(const LVCommonContainerItemInfo& member, const char* cause)
+{
+    ZRLog::writeError("ZIP member %s can't be opened: %s", string32ToUtf8(member.name).data(), cause);
+    return nullptr;
+}
+
 } // namespace
 
 LVStreamRef LVZipDecodeStream::openMember(const LVStreamRef& archive, const LVCommonContainerItemInfo& member)
 {
     ZipLocalHeader header;
     if (!header.read(*archive, member.sourcePosition))
-        return nullptr;
+        return refuse(member, "its header lies outside the archive");
     const uint32_t packedSize = header.isKnown(header.packedSize) ? header.packedSize : member.sourceSize;
     const uint32_t size = header.isKnown(header.size) ? header.size : member.size;
     const uint64_t dataStart = uint64_t(member.sourcePosition) + header.lengthInFile();
     if (dataStart + packedSize > archive->GetLength() || size > INT32_MAX)
-        return nullptr;
+        return refuse(member, "its data lie outside the archive");
 
     LVStreamRef stream = new LVStreamFragment(archive, uint32_t(dataStart), packedSize);
     if (header.method == ZipDeflated) {
@@ -32,7 +39,7 @@ LVStreamRef LVZipDecodeStream::openMember(const LVStreamRef& archive, const LVCo
         ZRLog::writeError("Unimplemented compression method: 0x%02X", unsigned(header.method));
         return nullptr;
     } else if (packedSize != size) {
-        return nullptr;
+        return refuse(member, "it is stored, but has two sizes");
     }
     stream->SetObjectName(member.name.data());
     return stream;
@@ -66,5 +73,8 @@ StreamStatus LVZipDecodeStream::ComputeCrc32(uint32_t* crc)
 
 uint32_t LVZipDecodeStream::decodeNext(uint8_t* bytes, uint32_t room)
 {
-    return _inflater.inflate(bytes, std::min(room, kStep));
+    const uint32_t count = _inflater.inflate(bytes, std::min(room, kStep));
+    if (count == 0 && !std::exchange(_isCutLogged, true)) // only bytes within the member's size are asked for
+        ZRLog::writeError("ZIP member %s is cut short: %s", nameForLog().data(), _inflater.whyEnded());
+    return count;
 }

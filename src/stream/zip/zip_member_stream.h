@@ -25,4 +25,5 @@ private:
 
     Inflater _inflater;
     const uint32_t _recordedCrc; // 0: none
+    bool _isCutLogged = false;
 };

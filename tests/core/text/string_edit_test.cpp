@@ -3,15 +3,7 @@
 #include "core/text/string_classes.h"
 #include "core/text/string_convert.h"
 #include "core/text/text_tools.h"
-
-namespace {
-
-std::string utf8(const String32& text)
-{
-    return string32ToUtf8(text).data();
-}
-
-} // namespace
+#include "support/texts.h"
 
 TEST(StringEdit, SplitsIntoTwoParts)
 {

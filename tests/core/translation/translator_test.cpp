@@ -104,3 +104,16 @@ TEST_F(Translator, TellsOfALanguageFileWithoutTexts)
     EXPECT_EQ(nullptr, ZRIniFileTranslator::create(file("nothing here\n=value")));
     EXPECT_TRUE(log.has("ERROR Cannot load language resources from " + path));
 }
+
+TEST_F(Translator, RefusesACatalogueThatNamesOneTextManyTimes)
+{
+    Texts texts(100, {"a", "b"});
+    texts[0].first = std::string(10000, 'x');
+    std::string bytes = catalogue(texts, false);
+    constexpr size_t kTable = 28, kRow = 8;
+    for (size_t i = 1; i < texts.size(); ++i)
+        bytes.replace(kTable + i * kRow, kRow, bytes.substr(kTable, kRow));
+    const RecordingLog log;
+    EXPECT_FALSE(ZRMoFileTranslator().openMoFile(file(bytes)));
+    EXPECT_EQ(log.lines().size(), 1u);
+}

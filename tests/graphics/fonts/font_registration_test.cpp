@@ -14,6 +14,7 @@
 #include "support/recording_log.h"
 #include "support/sfnt_file.h"
 #include "support/temporary_directory.h"
+#include "support/texts.h"
 
 namespace {
 
@@ -23,11 +24,6 @@ std::string contentOf(const String8& fileName)
 {
     std::ifstream file(fileName.data(), std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
-}
-
-void writeFile(const std::string& path, const std::string& content)
-{
-    std::ofstream(path, std::ios::binary) << content;
 }
 
 uint32_t numberAt(const std::string& bytes, size_t position, int size)

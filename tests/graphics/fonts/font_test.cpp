@@ -16,7 +16,7 @@ public:
     int fontWeight() const override { return weight; }
     int fontItalic() const override { return italic; }
     String8 typefaceName() const override { return name; }
-    int kerningMode() const override { return kerning; }
+    KerningMode kerningMode() const override { return kerning; }
     int extraOption() const override { return features; }
     Char32 hyphenChar() const override { return hyphen; }
 
@@ -48,7 +48,7 @@ public:
     int baseline = 15;
     int weight = 400;
     int italic = 0;
-    int kerning = 0;
+    KerningMode kerning = KerningOff;
     int features = 0;
     Char32 hyphen = kSoftHyphen;
     String8 name = "Plain";
@@ -109,7 +109,7 @@ TEST(Font, TellsLooksApart)
     expectDifferent([](PlainFont& other) { other.size = 21; });
     expectDifferent([](PlainFont& other) { other.weight = 700; });
     expectDifferent([](PlainFont& other) { other.italic = 1; });
-    expectDifferent([](PlainFont& other) { other.kerning = 1; });
+    expectDifferent([](PlainFont& other) { other.kerning = KerningOn; });
     expectDifferent([](PlainFont& other) { other.name = "Other"; });
 
     samePlain->size = 21; // the hash is kept until the font puts it back

@@ -2,8 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "graphics/fonts/freetype_face.h"
+#include "graphics/fonts/freetype_font_manager.h"
 #include "support/fake_font_manager.h"
 #include "support/sfnt_file.h"
+#include "support/temporary_directory.h"
+#include "support/texts.h"
 
 namespace {
 
@@ -16,12 +19,12 @@ std::string charMapOf(Char32 code)
     return numberBytes(2, {12, 0}) + numberBytes(4, {28, 0, 1, int64_t(code), int64_t(code), 1});
 }
 
-// A font whose 'A' is a solid square of half the line's height, once for each height. U+F041 is the same glyph, but
-// only in the map for symbols.
-FontBytesRef pictureFont(const std::vector<int>& heights, int bitDepth)
+// A font whose character is a solid square of half the line's height, once for each height. U+F041 is the same glyph,
+// but only in the map for symbols.
+FontBytesRef pictureFont(const std::vector<int>& heights, int bitDepth, Char32 character = 'A')
 {
     const std::string charMap = numberBytes(2, {0, 2, 3, 0}) + numberBytes(4, {20}) + numberBytes(2, {3, 10}) +
-                                numberBytes(4, {20 + 28}) + charMapOf(0xF041) + charMapOf('A');
+                                numberBytes(4, {20 + 28}) + charMapOf(0xF041) + charMapOf(character);
 
     const bool isColor = bitDepth == kColorDepth;
     std::string strikes;
@@ -47,6 +50,7 @@ FontBytesRef pictureFont(const std::vector<int>& heights, int bitDepth)
 
     SfntTables tables = basicTables();
     tables["cmap"] = charMap;
+    tables["name"] = numberBytes(2, {0, 1, 18, 3, 1, 0x409, 1, 8, 0}) + numberBytes(2, {'T', 'i', 'n', 'y'});
     tables[isColor ? "CBDT" : "EBDT"] = pictures;
     tables[isColor ? "CBLC" : "EBLC"] = version + numberBytes(4, {int64_t(heights.size())}) + strikes + indexes;
     const std::string font = sfntFile(tables);
@@ -108,4 +112,20 @@ TEST(FreeTypeFaceStrikes, FindsSymbolsInTheirOwnCharacterMap)
     EXPECT_TRUE(font->renderGlyph(0xF041, 0, 0));
     EXPECT_FALSE(font->renderGlyph(0xF042, 0, 0));
     EXPECT_TRUE(font->renderGlyph('A', 0, 0)); // the other map is in force again
+}
+
+TEST(FreeTypeFaceStrikes, PassesTheSlantOnToTheNextFallbackFace)
+{
+    const TemporaryDirectory folder;
+    const FontBytesRef bytes = pictureFont({120}, kColorDepth, ' '); // a font without a blank is refused
+    writeFile(folder.file("pictures.ttf"), std::string(bytes->begin(), bytes->end()));
+    LVFreeTypeFontManager manager;
+    ASSERT_TRUE(manager.addFontFileCached(folder.file("pictures.ttf").c_str()));
+    ASSERT_TRUE(manager.addFontFileCached(systemFont("DejaVuSans.ttf")));
+    ASSERT_TRUE(manager.setFallbackFaceList("Tiny;DejaVu Sans"));
+
+    for (const bool italic : {false, true, false}) {
+        const FontRef pictures = manager.fallbackFontForStyle(0, 20, 400, italic);
+        EXPECT_EQ(pictures->getFallbackFont(0)->fontItalic() != 0, italic);
+    }
 }

@@ -149,14 +149,15 @@ TEST(FreeTypeFace, RendersEachGlyphOnce)
 TEST(FreeTypeFace, KeepsAllBytesOfTheGlyphInEveryMode)
 {
     struct Case {
-        int antialiasMode;
+        AntialiasMode antialiasMode;
         GlyphBitmapKind kind;
         int bytesAPixelRow; // in bitmap rows
         int bytesAPixel;
     };
     const Case cases[] = {
-        {0, GlyphBitmapKind::Mono, 1, 0},    {2, GlyphBitmapKind::Gray, 1, 1},  {4, GlyphBitmapKind::Rgb, 1, 3},
-        {8, GlyphBitmapKind::RgbRows, 3, 1}, {99, GlyphBitmapKind::Gray, 1, 1},
+        {AntialiasNone, GlyphBitmapKind::Mono, 1, 0},     {AntialiasAll, GlyphBitmapKind::Gray, 1, 1},
+        {AntialiasLcdRgb, GlyphBitmapKind::Rgb, 1, 3},    {AntialiasLcdVerticalRgb, GlyphBitmapKind::RgbRows, 3, 1},
+        {AntialiasMode(99), GlyphBitmapKind::Gray, 1, 1},
     };
     FakeFontManager manager;
     auto font = manager.openFont(kSans, 20);

@@ -187,12 +187,12 @@ TEST(FreeTypeFaceText, MovesThePenAsFarAsItMeasured)
     const FaceRef slanted = manager.openFont(kSerif, {.size = 24, .monochrome = true, .slanted = true});
     const std::u32string text = U"AVATAR\tTo. \u201CWAY\u201D e\u0301\u00ADa\u2060V \u05D0A\u4E00V";
     for (const FaceRef& font : {plain, bold, slanted}) {
-        for (const int kerningMode : {0, 1}) {
+        for (const KerningMode kerningMode : {KerningOff, KerningOn}) {
             font->applyKerningMode(kerningMode);
             EXPECT_EQ(Page().draw(*font, text, {.letterSpacing = 2}), widthOf(*font, text, {.letterSpacing = 2}));
         }
         const int kerned = widthOf(*font, U"AVAVA");
-        font->applyKerningMode(0);
+        font->applyKerningMode(KerningOff);
         EXPECT_LT(kerned, widthOf(*font, U"AVAVA"));
     }
     EXPECT_GT(widthOf(*bold, U"AVAVA"), widthOf(*plain, U"AVAVA"));

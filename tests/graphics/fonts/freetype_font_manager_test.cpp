@@ -199,16 +199,16 @@ TEST(FontManager, ChangesTheModesOfLiveFonts)
     const FontRef small = fontOf(*manager, "DejaVu Sans", 19);
     const FontRef large = fontOf(*manager, "DejaVu Sans", 20);
     RecordingLog log;
-    manager->changeAntialiasMode(1);
+    manager->changeAntialiasMode(AntialiasLargeOnly);
     EXPECT_TRUE(small->bitmapMode());
     EXPECT_FALSE(large->bitmapMode());
     EXPECT_TRUE(fontOf(*manager, "DejaVu Sans", 18)->bitmapMode());
-    manager->changeAntialiasMode(0);
+    manager->changeAntialiasMode(AntialiasNone);
     EXPECT_TRUE(large->bitmapMode());
 
-    manager->changeKerningMode(1);
-    manager->changeShapingMode(2);
-    manager->changeHintingMode(1);
+    manager->changeKerningMode(KerningOn);
+    manager->changeShapingMode(ShapingFull);
+    manager->changeHintingMode(HintingByInstructions);
     for (const FontRef& font : {large, fontOf(*manager, "DejaVu Sans", 30)}) {
         EXPECT_EQ(font->kerningMode(), 1);
         EXPECT_EQ(font->shapingMode(), 2);
@@ -277,4 +277,15 @@ TEST(FontManager, IsOneForTheProcess)
     EXPECT_EQ(globalFontManager, manager);
     EXPECT_TRUE(destroyGlobalFontManager());
     EXPECT_FALSE(globalFontManager);
+}
+
+TEST(FontManager, AMissingCharacterIsAsWideAsTheDefaultOfItsCaller)
+{
+    const auto manager = managerOf({"DejaVuSans.ttf"});
+    const FontRef font = fontOf(*manager, "DejaVu Sans", 33);
+    EXPECT_EQ(font->textWidth(U"한국어", 3), 3 * font->charWidth(' '));
+    uint16_t ends[3];
+    uint8_t flags[3];
+    ASSERT_EQ(font->measureChars(U"한국어", 3, ends, flags, 1000, '?'), 3);
+    EXPECT_EQ(ends[2], 3 * font->charWidth('?'));
 }

@@ -283,3 +283,9 @@ TEST(GifImage, ADamagedFileDrawsNothing)
 }
 
 } // namespace
+
+TEST(GifImage, ATransparentBackgroundSurroundsASmallFrame)
+{
+    const DecodedImage image(sourceOf(screen(3, 1, 5) + transparentColor(5) + frame({1, 0, 2, 1}, {1})));
+    EXPECT_EQ(image.rows.at(0), (std::vector<Color32>{0xFF000000, colorOf(1), 0xFF000000}));
+}

@@ -8,6 +8,7 @@
 #include "stream/stream_tools.h"
 #include "support/decoded_image.h"
 #include "support/temporary_directory.h"
+#include "support/texts.h"
 
 namespace {
 
@@ -17,11 +18,6 @@ std::string unhex(const std::string& hex)
     for (size_t i = 0; i + 1 < hex.size(); i += 2)
         bytes += char(std::stoi(hex.substr(i, 2), nullptr, 16));
     return bytes;
-}
-
-LVStreamRef streamOf(const std::string& bytes)
-{
-    return LVMemoryStreamFor(bytes.data(), uint32_t(bytes.size()), true, OpenRead);
 }
 
 // 2 x 1 pixels: red and a blue that is half transparent.

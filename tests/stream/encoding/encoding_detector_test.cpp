@@ -302,3 +302,12 @@ TEST(EncodingDetectorTest, BelievesADeclarationThatCanBeTrue)
     EXPECT_TRUE(log.has("DEBUG HTML header meta encoding detected: windows-1251"));
     EXPECT_TRUE(log.has("DEBUG Encoding parsed from XML/HTML: windows-1251"));
 }
+
+TEST(EncodingDetector, SignsWithoutForeignLettersAreWestern)
+{
+    EXPECT_EQ(detect("Price: \xA3"
+                     "825 for one year, or \xA3"
+                     "2 a day."),
+              "cp1252 en");
+    EXPECT_EQ(detect("Dat wist ik al\x85 maar hij nog niet, zei zij."), "cp1252 en");
+}

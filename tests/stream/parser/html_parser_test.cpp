@@ -6,17 +6,7 @@
 
 #include "stream/stream_tools.h"
 #include "support/event_log.h"
-
-namespace {
-
-LVStreamRef streamOf(const std::string& bytes, const Char32* name = nullptr)
-{
-    LVStreamRef stream = LVMemoryStreamFor(bytes.data(), uint32_t(bytes.size()), true, OpenRead);
-    stream->SetObjectName(name);
-    return stream;
-}
-
-} // namespace
+#include "support/texts.h"
 
 TEST(HtmlParserTest, TellsNamesInLowerCase)
 {

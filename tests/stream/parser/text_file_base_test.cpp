@@ -8,6 +8,7 @@
 #include "core/docview_callback.h"
 #include "core/text/string_convert.h"
 #include "stream/stream_tools.h"
+#include "support/texts.h"
 
 namespace {
 
@@ -38,11 +39,6 @@ public:
         return text;
     }
 };
-
-std::string utf8(const String32& text)
-{
-    return string32ToUtf8(text).data();
-}
 
 std::string repeated(const std::string& piece, size_t size)
 {

@@ -8,13 +8,9 @@
 
 #include "stream/stream_tools.h"
 #include "support/event_log.h"
+#include "support/texts.h"
 
 namespace {
-
-LVStreamRef streamOf(const std::string& bytes)
-{
-    return LVMemoryStreamFor(bytes.data(), uint32_t(bytes.size()), true, OpenRead);
-}
 
 std::string parse(const std::string& bytes, uint32_t flags = 0)
 {

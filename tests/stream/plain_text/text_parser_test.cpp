@@ -11,6 +11,7 @@
 #include "support/event_log.h"
 #include "support/shared_files.h"
 #include "support/temporary_directory.h"
+#include "support/texts.h"
 
 namespace {
 
@@ -314,5 +315,24 @@ TEST(TextParserTest, FindsTheChaptersOfARealNovel)
         for (size_t i = events.find("<section>"); i != events.npos; i = events.find("<section>", i + 1))
             ++sections;
         EXPECT_EQ(sections, 17u) << name; // the twelve stories, two more parts of the first, what stands around them
+    }
+}
+
+TEST(TextParser, TheMarksAroundATextAreNoPartOfIt)
+{
+    std::string dosText, pmlText = "\xEF\xBB\xBF";
+    for (int i = 0; i < 40; ++i) {
+        dosText += "\x8F\xE0\xA8\xA2\xA5\xE2, \xAA\xA0\xAA \xA4\xA5\xAB\xA0 \xE3 \xE2\xA5\xA1\xEF?\r\n";
+        pmlText += "Un \\icafé\\i.\n";
+    }
+    const std::pair<std::string, const char*> cases[] = {{dosText + '\x1A', "Привет"}, {pmlText, "café"}};
+    for (const auto& [bytes, word] : cases) {
+        EventLog events;
+        LVTextParser parser(streamOf(bytes), &events, false);
+        ASSERT_TRUE(parser.detectFormat());
+        ASSERT_TRUE(parser.parseDocument());
+        EXPECT_NE(events.text.find(word), std::string::npos);
+        EXPECT_EQ(events.text.find('\x1A'), std::string::npos);
+        EXPECT_EQ(events.text.find("ï»¿"), std::string::npos);
     }
 }

@@ -4,15 +4,11 @@
 
 #include "stream/stream_tools.h"
 #include "support/event_log.h"
+#include "support/texts.h"
 
 namespace {
 
 const std::string kStart = "\xEF\xBB\xBF# Lorivanter 3 - exported bookmarks\r\n# file name: moby.epub\r\n";
-
-LVStreamRef streamOf(const std::string& text)
-{
-    return LVMemoryStreamFor(text.data(), uint32_t(text.size()), true, OpenRead);
-}
 
 std::string para(const std::string& content)
 {

@@ -7,6 +7,8 @@
 
 #include "core/checksum.h"
 #include "stream/stream_tools.h"
+#include "stream/zip/zip_archive.h"
+#include "support/recording_log.h"
 #include "support/zip_writer.h"
 
 namespace {
@@ -98,3 +100,15 @@ TEST(ZipMember, PromisesNoMoreThanItsDataCanHold)
 }
 
 } // namespace
+
+TEST(ZipMember, DamagedDataAreLoggedOnceWithTheMembersName)
+{
+    std::string zip = makeZip({{.name = "a", .content = longText()}});
+    zip.replace(31, 100, 100, '\xFF');
+    const LVStreamRef member = openMember(zip);
+    const RecordingLog log(ZRLog::WARN);
+    std::string bytes(member->GetLength(), 0);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_LT(member->ReadFully(bytes.data(), uint32_t(bytes.size())), bytes.size());
+    EXPECT_EQ(log.lines(), std::vector<std::string>{"ERROR ZIP member a is cut short: invalid block type"});
+}

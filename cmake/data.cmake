@@ -1,0 +1,49 @@
+# The target `data` gathers what is installed on the device in DATA_FOLDER: data/ as it stands, and what is made from
+# Debian's packages. FONTS_FOLDER stands for the device's own fonts. Tests and instruments find both there.
+set(DATA_FOLDER ${PROJECT_BINARY_DIR}/data)
+set(FONTS_FOLDER ${PROJECT_BINARY_DIR}/fonts)
+
+find_package(Python3 REQUIRED)
+add_custom_target(data ALL)
+
+# Makes a part of the data: takes the arguments of add_custom_command, which must name its OUTPUT.
+function(add_data name)
+    cmake_parse_arguments(PARSE_ARGV 1 step "" "" "OUTPUT;COMMAND;DEPENDS")
+    add_custom_command(${ARGN} VERBATIM)
+    add_custom_target(${name} DEPENDS ${step_OUTPUT})
+    add_dependencies(data ${name})
+endfunction()
+
+file(GLOB_RECURSE plain_files CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/data ${PROJECT_SOURCE_DIR}/data/*)
+list(FILTER plain_files EXCLUDE REGEX "^(skin|i18n)/") # sources of what other steps make
+foreach(file IN LISTS plain_files)
+    configure_file(${PROJECT_SOURCE_DIR}/data/${file} ${DATA_FOLDER}/${file} COPYONLY)
+endforeach()
+
+set(pattern_converter ${PROJECT_SOURCE_DIR}/tools/make_hyphenation_patterns.py)
+file(GLOB have CONFIGURE_DEPENDS ${pattern_converter}) #TEMP
+if(have) #TEMP
+add_data(hyphenation_patterns
+    OUTPUT ${DATA_FOLDER}/hyph/hyph-en-us.pattern
+    COMMAND Python3::Interpreter ${pattern_converter} ${DATA_FOLDER}/hyph
+    DEPENDS ${pattern_converter})
+endif() #TEMP
+
+file(GLOB fonts
+    /usr/share/fonts/truetype/paratype/*.ttf
+    /usr/share/fonts/truetype/dejavu/DejaVuSans.ttf
+    /usr/share/fonts/truetype/dejavu/DejaVuSans-Bold.ttf
+    /usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf
+    /usr/share/fonts/truetype/dejavu/DejaVuSansMono-Bold.ttf
+    /usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf
+    /usr/share/fonts/truetype/dejavu/DejaVuSerif-Bold.ttf
+    /usr/share/fonts/truetype/liberation2/*.ttf
+    /usr/share/fonts/truetype/freefont/FreeSans*.ttf
+    /usr/share/fonts/truetype/freefont/FreeSerif.ttf # its other styles lack the letters of formulas
+    /usr/share/fonts-droid-fallback/truetype/DroidSansFallback.ttf # the "Full" file lacks Hangul
+    /usr/share/texmf/fonts/opentype/public/tex-gyre-math/texgyretermes-math.otf)
+file(MAKE_DIRECTORY ${FONTS_FOLDER})
+foreach(font IN LISTS fonts)
+    cmake_path(GET font FILENAME name)
+    file(CREATE_LINK ${font} ${FONTS_FOLDER}/${name} SYMBOLIC)
+endforeach()
