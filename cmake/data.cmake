@@ -21,13 +21,12 @@ foreach(file IN LISTS plain_files)
 endforeach()
 
 set(pattern_converter ${PROJECT_SOURCE_DIR}/tools/make_hyphenation_patterns.py)
-file(GLOB have CONFIGURE_DEPENDS ${pattern_converter}) #TEMP
-if(have) #TEMP
 add_data(hyphenation_patterns
     OUTPUT ${DATA_FOLDER}/hyph/hyph-en-us.pattern
     COMMAND Python3::Interpreter ${pattern_converter} ${DATA_FOLDER}/hyph
     DEPENDS ${pattern_converter})
-endif() #TEMP
+
+include(${CMAKE_CURRENT_LIST_DIR}/skins.cmake)
 
 file(GLOB fonts
     /usr/share/fonts/truetype/paratype/*.ttf
@@ -47,3 +46,13 @@ foreach(font IN LISTS fonts)
     cmake_path(GET font FILENAME name)
     file(CREATE_LINK ${font} ${FONTS_FOLDER}/${name} SYMBOLIC)
 endforeach()
+
+# The fonts that are installed with the reader, because its skin and its default settings name them.
+file(GLOB text_fonts /usr/share/fonts/truetype/paratype/PTF*.ttf)
+foreach(font IN LISTS text_fonts ITEMS /usr/share/fonts/truetype/dejavu/DejaVuSans.ttf
+                                       /usr/share/fonts/truetype/dejavu/DejaVuSans-Bold.ttf)
+    cmake_path(GET font FILENAME name)
+    configure_file(${font} ${DATA_FOLDER}/fonts/${name} COPYONLY)
+endforeach()
+configure_file(/usr/share/doc/fonts-paratype/copyright ${DATA_FOLDER}/fonts/LICENSE-PT-Serif.txt COPYONLY)
+configure_file(/usr/share/doc/fonts-dejavu-core/copyright ${DATA_FOLDER}/fonts/LICENSE-DejaVu.txt COPYONLY)

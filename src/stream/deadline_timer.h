@@ -11,6 +11,7 @@ public:
     explicit DeadlineTimer(int64_t limitMilliseconds = kNoLimit) : _start(Clock::now()), _limit(limitMilliseconds) {}
 
     bool hasLimit() const { return _limit != kNoLimit; }
+    int64_t limitMilliseconds() const { return _limit; }
     int64_t elapsedMilliseconds() const
     {
         return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - _start).count();

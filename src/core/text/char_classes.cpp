@@ -25,7 +25,7 @@ constexpr uint16_t kWordChar = kCharUpperCase | kCharLowerCase | kCharSoftHyphen
 
 uint16_t charPropFlagsAboveLowTable(Char32 c)
 {
-    if (isCharBetween(c, 0x3041, 0x2CEAF) && !isCharBetween(c, 0xFF02, 0xFFED))
+    if (isEastAsianChar(c))
         return kCharCjk;
     if (isCharBetween(c, kGreekExtendedStart, kGreekExtendedStart + kGreekExtendedCount - 1))
         return kGreekExtendedProps[c - kGreekExtendedStart];

@@ -44,6 +44,16 @@ constexpr bool isCharBetween(Char32 c, Char32 first, Char32 last)
     return c - first <= last - first;
 }
 
+constexpr Char32 kSoftHyphen = 0x00AD;
+
+// Each is a word of its own. Ligatures, Arabic and full-width forms and the letters of formulas lie among them.
+constexpr bool isEastAsianChar(Char32 c)
+{
+    return isCharBetween(c, 0x3041, 0x2CEAF) && !isCharBetween(c, 0xFB00, 0xFDFF) &&
+           !isCharBetween(c, 0xFE70, 0xFEFF) && !isCharBetween(c, 0xFF02, 0xFFED) &&
+           !isCharBetween(c, 0x1D400, 0x1EEFF);
+}
+
 // The property word of each of count characters.
 void charPropFlagsChars32(const Char32* text, int count, uint16_t* words);
 

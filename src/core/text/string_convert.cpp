@@ -167,10 +167,15 @@ String8 chars32ToUtf8(const Char32* units, int count)
     if (count < 1)
         return String8();
     String8 result = stringOfLength<Char8>(utf8ByteCountN32(units, count));
-    Char8* out = result.mutableData();
+    encodeUtf8Units(units, count, result.mutableData());
+    return result;
+}
+
+Char8* encodeUtf8Units(const Char32* units, int count, Char8* out)
+{
     for (int i = 0; i < count; ++i)
         out = writeUtf8Sequence(out, units[i]);
-    return result;
+    return out;
 }
 
 String8 string32ToUtf8(const String32& text)

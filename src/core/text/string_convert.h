@@ -13,6 +13,7 @@ String32 cesu8ToString32N(const Char8* bytes, int count);
 String32 cesu8String8ToString32(const String8& text);
 
 String8 chars32ToUtf8(const Char32* units, int count);
+Char8* encodeUtf8Units(const Char32* units, int count, Char8* out); // room: utf8ByteCountN32; gives the end
 String8 string32ToUtf8(const String32& text);
 String8 string32ToLocalEncoding(const String32& text);
 String8 chars32ToCesu8(const Char32* units, int count);

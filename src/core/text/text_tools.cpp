@@ -5,12 +5,6 @@
 #include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 
-namespace {
-
-constexpr Char32 kSoftHyphen = 0xAD;
-
-} // namespace
-
 int hexPairValue(const Char32* percentSign)
 {
     const int high = hexDigitValue(percentSign[1]);

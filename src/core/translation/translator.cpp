@@ -2,6 +2,8 @@
 
 #include <libintl.h>
 
+#include <string>
+
 #include "core/log.h"
 #include "core/text/string_convert.h"
 
@@ -11,6 +13,8 @@ std::unique_ptr<ZRI18NTranslator> mainTranslator;
 std::unique_ptr<ZRI18NTranslator> fallbackTranslator;
 
 } // namespace
+
+String32 interfaceLanguage;
 
 void ZRI18NTranslator::installMain(ZRI18NTranslator* translator)
 {
@@ -24,6 +28,8 @@ void ZRI18NTranslator::installFallback(ZRI18NTranslator* translator)
 
 const char* translateUiText(const char* message)
 {
+    if (!*message) // catalogues keep their header under the empty text
+        return message;
     if (!mainTranslator) {
         const char* translation = gettext(message);
         ZRLog::writeTrace("gettext(%s) is %s", message, translation);
@@ -45,4 +51,12 @@ String8 translateToString8(const char* message)
 String32 translateToString32(const char* message)
 {
     return String32(translateUiText(message));
+}
+
+const char* translateInContext(const char* context, const char* message)
+{
+    constexpr char contextSeparator = '\4';
+    const std::string key = std::string(context) + contextSeparator + message;
+    const char* translation = translateUiText(key.c_str());
+    return translation == key ? message : translation;
 }

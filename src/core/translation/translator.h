@@ -22,6 +22,17 @@ public:
 const char* translateUiText(const char* message);
 String8 translateToString8(const char* message);
 String32 translateToString32(const char* message);
+// For a word that has several meanings: the context tells the translator which.
+const char* translateInContext(const char* context, const char* message);
+
+// Marks a text of a table for the catalogue; it is translated where it is shown.
+constexpr const char* N_(const char* message)
+{
+    return message;
+}
+
+// The language of the device's own interface, like "en" or "zh"; set at start-up.
+extern String32 interfaceLanguage;
 
 // A GNU gettext catalogue (".mo"), of either byte order. A missing message is answered with itself.
 class ZRMoFileTranslator : public ZRI18NTranslator {

@@ -7,6 +7,7 @@
 
 #include "core/basic_types.h"
 #include "core/ref.h"
+#include "core/text/char_classes.h"
 #include "core/text/string_classes.h"
 #include "graphics/fonts/char_flags.h"
 #include "graphics/fonts/font_family.h"
@@ -19,8 +20,6 @@ class TextLanguageConfig;
 struct FT_FaceRec_;
 
 using FontRef = LVGuardedRef<LVFont>;
-
-constexpr Char32 kSoftHyphen = 0x00AD;
 
 // One glyph in whole pixels, seen from the pen on the baseline.
 struct GlyphMetrics {

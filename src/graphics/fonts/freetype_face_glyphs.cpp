@@ -56,6 +56,8 @@ constexpr LookAlike kLookAlikes[] = {
     {0x25CF, 0x25CF, '*'}, // black circles
     {0x26AB, 0x26AB, '*'},
     {0x2981, 0x2981, '*'},
+    {0x3008, 0x3008, 0x27E8}, // angle brackets
+    {0x3009, 0x3009, 0x27E9},
 };
 
 // 0: none.

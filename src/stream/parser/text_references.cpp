@@ -116,7 +116,7 @@ DecodedReference decodeReference(const Char32* text, const Char32* end, const Ch
         return decodeNumber(text, end);
     if (text < end && isAsciiLetter(*text))
         return decodeName(text, end, byteTable);
-    return {.next = text, .isBroken = true};
+    return {.next = text, .first = '&'}; // "Tom & Jerry"
 }
 
 std::u32string_view escapedForm(const Char32& c)

@@ -117,3 +117,16 @@ TEST_F(Translator, RefusesACatalogueThatNamesOneTextManyTimes)
     EXPECT_FALSE(ZRMoFileTranslator().openMoFile(file(bytes)));
     EXPECT_EQ(log.lines().size(), 1u);
 }
+
+TEST_F(Translator, AContextTellsMeaningsApartAndTheHeaderIsNeverShown)
+{
+    Texts texts = kTexts;
+    texts.emplace_back("Key\4Page", "Bild");
+    auto translator = std::make_unique<ZRMoFileTranslator>();
+    ASSERT_TRUE(translator->openMoFile(file(catalogue(texts, false))));
+    ZRI18NTranslator::installMain(translator.release());
+
+    EXPECT_STREQ(translateInContext("Key", "Page"), "Bild");
+    EXPECT_STREQ(translateInContext("Book", "Page"), "Page");
+    EXPECT_STREQ(translateUiText(""), "");
+}

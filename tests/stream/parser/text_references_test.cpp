@@ -30,10 +30,10 @@ TEST(TextReferencesTest, DecodesReferences)
         {"&fjlig;", "fj"},
         {"a&nbsp b", "a\u00A0b"},
         {"&amp", "&amp"},
-        {"x&", "x"},
-        {"a&;b", "ab"},
-        {"a & b", "a b"},
-        {"&&lt;", "<"},
+        {"x&", "x&"},
+        {"a&;b", "a&;b"},
+        {"a & b", "a & b"},
+        {"&&lt;", "&<"},
         {"&#65;&#x1F600;&#X42;", "A😀B"},
         {"&#128;&#129;&#150;", "€\u0081–"},
         {"a&#0;b", "ab"},
@@ -60,7 +60,7 @@ TEST(TextReferencesTest, TreatsWhiteSpaceAsTheFlagsAsk)
         const char* normalized;
     } cases[] = {
         {" \r\n a  \t b\n", 0, " a b "},
-        {"a & b &  c", 0, "a b c"},
+        {"a & b &  c", 0, "a & b & c"},
         {"a  \t b\nc", TF_ATTRIBUTE, "a  \t b\nc"},
         {"a  b\r\nc\rd\n\re\n\nf", TF_PRE, "a  b\nc\nd\ne\n\nf"},
         {"a&\nb", TF_PRE, "a\nb"},

@@ -1,0 +1,337 @@
+#include "dom/build/document_writer.h"
+
+#include <algorithm>
+#include <cassert>
+#include <cstdio>
+
+#include "core/doc_format.h"
+#include "core/doc_properties.h"
+#include "core/log.h"
+#include "core/paths.h"
+#include "core/text/string_convert.h"
+#include "dom/build/head_styles.h"
+#include "dom/document.h"
+#include "render/mathml/math_building.h"
+#include "stream/encoding/ascii_chars.h"
+#include "stream/parser/format_parser.h"
+#include "style/css/style_sheet.h"
+#include "style/css/style_sheet_import.h"
+#include "style/language/text_language.h"
+#include "style/render_method.h"
+
+namespace {
+
+bool isMissing(const Char32* name)
+{
+    return !name || !*name;
+}
+
+} // namespace
+
+ldomDocumentWriter::ldomDocumentWriter(ldomDocument* document, bool headerOnly)
+    : _document(document), _headerOnly(headerOnly)
+{
+    _document->setBuilding(true);
+    if (_document->hasDefaultStyle()) {
+        TextLanguageManager::resetQuoteNesting();
+        _document->rootElement()->initStyleFromParent();
+        _document->rootElement()->assignRenderMethod(RenderMethod::block);
+    }
+}
+
+// A document without styles stays marked as being built: its formulas are set up when it gets them.
+ldomDocumentWriter::~ldomDocumentWriter()
+{
+    ldomDocumentWriter::OnParseEnd();
+    if (_document->hasDefaultStyle()) {
+        finishStyles();
+        _document->setBuilding(false);
+    }
+}
+
+void ldomDocumentWriter::finishStyles()
+{
+    for (; _stylesheetsPushed > 0; --_stylesheetsPushed)
+        _document->styleSheet().restoreState();
+    ldomNode* root = _document->rootElement();
+    root->initStyleFromParent();
+    root->lookupStyleAndFont();
+    _document->updateRenderContext();
+    _document->logMemoryUsage();
+
+    if (_document->stylesReinitNeeded()) {
+        std::puts("ZRE: document loaded, but styles re-init needed (cause: peculiar CSS pseudoclasses met)");
+        _document->setStylesReinitNeeded(false);
+        _document->forceRestyle();
+    }
+    if (_document->renderBoxStorage().chunkCount() > 0) // selectors have kept their results there
+        root->resetRenderBoxesRecursive();
+}
+
+// -- the stack of open elements ---------------------------------------------------------------------------------------
+
+void ldomDocumentWriter::OnParseStart(LVFileFormatParser* parser)
+{
+    LVXMLParserCallback::OnParseStart(parser);
+    _stopElementId = _headerOnly ? _document->elementIdForName(U"description") : 0;
+    openRoot();
+}
+
+void ldomDocumentWriter::OnParseEnd()
+{
+    while (_current)
+        closeCurrent();
+}
+
+void ldomDocumentWriter::openRoot()
+{
+    if (!_current)
+        _current = &_openElements.emplace_back(_document, NamespaceId::none, 0, nullptr, false);
+}
+
+ldomNode* ldomDocumentWriter::pushElement(const Char32* prefix, uint16_t nameId, bool beforeLast)
+{
+    openRoot();
+    while (_current->depth() >= kMaxDepth)
+        closeCurrent();
+    if (nameId == ElementId::body && currentId() == ElementId::DocFragment)
+        _current->applyNodeStylesheet();
+
+    _current = &_openElements.emplace_back(_document, namespaceId(prefix), nameId, _current, beforeLast);
+    _callbackFlags = _current->textFlags();
+    if (nameId == ElementId::body)
+        assignBodyRole();
+    return currentNode();
+}
+
+// A FictionBook keeps its notes in further bodies.
+void ldomDocumentWriter::assignBodyRole()
+{
+    if (std::exchange(_firstBodyPending, false)) {
+        _current->makeMainBody();
+        return;
+    }
+    const int format = _document->docProps()->intOr(DocProperty::kFormatId, 0);
+    if (format == DocFormatFb2 || format == DocFormatFb3)
+        _current->makeNotesBody();
+}
+
+// Finishing may still change the children, so the element is stored only afterwards.
+void ldomDocumentWriter::closeCurrent()
+{
+    assert(_current == &_openElements.back());
+    _current->finish();
+    _current->builtNode()->makePersistent();
+    _current = _current->parentBuilder();
+    _openElements.pop_back();
+}
+
+void ldomDocumentWriter::popUpTo(const ldomElementBuilder* record)
+{
+    for (bool isClosed = !record; !isClosed; closeCurrent())
+        isClosed = _current == record;
+}
+
+void ldomDocumentWriter::popElementsUpTo(uint16_t nameId)
+{
+    const ldomElementBuilder* record = _current;
+    while (record && record->nameId() != nameId)
+        record = record->parentBuilder();
+    popUpTo(record);
+}
+
+bool ldomDocumentWriter::isInHeadElement(uint16_t nameId) const
+{
+    return currentId() == nameId && _current->parentBuilder()->nameId() == ElementId::head;
+}
+
+// Layout relies on the shape of the boxes that it makes itself: a tag that bears such a name is an unknown element.
+// Only the boxes of formulas are written as tags.
+uint16_t ldomDocumentWriter::elementIdForTag(const Char32* name) const
+{
+    const uint16_t nameId = _document->elementIdForName(name);
+    const bool isGenerated = isBoxElementId(nameId) || nameId == ElementId::pseudoElem;
+    if (!isGenerated || (nameId == ElementId::mathBox && isInMath()))
+        return nameId;
+    String32 ordinaryName = name;
+    ordinaryName.toLowerCase();
+    return _document->elementIdForName(ordinaryName.data());
+}
+
+uint16_t ldomDocumentWriter::namespaceId(const Char32* prefix) const
+{
+    return isMissing(prefix) ? uint16_t(NamespaceId::none) : _document->namespaceIdForName(prefix);
+}
+
+// -- start tags -------------------------------------------------------------------------------------------------------
+
+ldomNode* ldomDocumentWriter::OnTagOpen(const Char32* prefix, const Char32* name)
+{
+    const uint16_t nameId = elementIdForTag(name);
+    beforeStartTag(nameId);
+    return pushElement(prefix, nameId, false);
+}
+
+void ldomDocumentWriter::beforeStartTag(uint16_t nameId)
+{
+    if (isInMath())
+        mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_CHILD_OPEN, nameId);
+}
+
+void ldomDocumentWriter::OnTagAttribute(const Char32* prefix, const Char32* name, const Char32* value)
+{
+    if (!_current)
+        return;
+    const uint16_t attributeId = isMissing(name) ? 0 : _document->attributeIdForName(name);
+    currentNode()->assignAttribute(namespaceId(prefix), attributeId, value ? value : U"");
+}
+
+void ldomDocumentWriter::OnTagBody()
+{
+    if (!_current)
+        return;
+    if (currentId() == ElementId::body && !(_headStyleText.isEmpty() && _stylesheetLinks.isEmpty()))
+        completeBodyWithHeadStyles();
+    else
+        completeStartTag();
+}
+
+void ldomDocumentWriter::completeStartTag()
+{
+    if (isInMath())
+        mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_BODY_START, 0);
+    _current->initNodeStyleOnBody();
+    _callbackFlags = _current->textFlags();
+
+    if (currentId() == ElementId::math && currentNode()->isInHiddenSubtree())
+        _current->leaveMath();
+    if (isInMath())
+        mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_BODY_END, 0);
+}
+
+// -- end tags ---------------------------------------------------------------------------------------------------------
+
+void ldomDocumentWriter::OnTagClose(const Char32* /*prefix*/, const Char32* name, bool /*selfClosing*/)
+{
+    if (!_current)
+        return;
+    const uint16_t nameId = closingId(name);
+    beforeEndTag(nameId);
+    popElementsUpTo(nameId);
+    afterEndTag(nameId);
+
+    const bool endsFb2Stylesheet = nameId == ElementId::stylesheet && currentId() == ElementId::FictionBook;
+    if (endsFb2Stylesheet && _stylesheetsPushed == 0 && pushBookStylesheet())
+        _document->applyDocumentStyleSheet();
+}
+
+// An end tag without a name closes the current element.
+uint16_t ldomDocumentWriter::closingId(const Char32* name) const
+{
+    return isMissing(name) ? currentId() : elementIdForTag(name);
+}
+
+void ldomDocumentWriter::beforeEndTag(uint16_t nameId)
+{
+    if (nameId == ElementId::link && isInHeadElement(nameId))
+        noteStylesheetLink();
+    if (isInMath())
+        mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_TAG_CLOSE, nameId);
+}
+
+void ldomDocumentWriter::afterEndTag(uint16_t nameId)
+{
+    if (isInMath())
+        mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_AFTER_CLOSE, nameId);
+    if (_current)
+        _callbackFlags = _current->textFlags();
+    if (_headerOnly && nameId == _stopElementId && _parser)
+        _parser->requestStop();
+}
+
+// -- text and other content -------------------------------------------------------------------------------------------
+
+void ldomDocumentWriter::OnTextData(const Char32* chars, int length, uint32_t flags)
+{
+    const std::u32string_view text(chars, size_t(length));
+    if (!_current || captureHeadStyle(text) || isDroppedWhiteSpace(text, flags))
+        return;
+    if (isInMath())
+        addMathText(text);
+    else if (_current->allowsText())
+        _current->addText(text);
+}
+
+// In preformatted content only such white space counts as the sender knew to be preformatted.
+bool ldomDocumentWriter::isDroppedWhiteSpace(std::u32string_view text, uint32_t flags) const
+{
+    return (_callbackFlags & TF_PRE) && !(flags & TF_PRE) && std::ranges::all_of(text, isWhitespace);
+}
+
+void ldomDocumentWriter::addMathText(std::u32string_view text)
+{
+    const String32 kept = mathmlTextFor(currentNode(), text.data(), int(text.size()));
+    if (kept.isEmpty())
+        return;
+    mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_CHILD_OPEN, 0);
+    _current->addText(kept.view());
+}
+
+bool ldomDocumentWriter::OnBinaryObject(const String32& name, const uint8_t* bytes, int size)
+{
+    return _document->addBlob(bytes, size, name);
+}
+
+void ldomDocumentWriter::OnDocumentProperty(const Char8* name, const Char8* value)
+{
+    _document->docProps()->putCharsText(name, value);
+}
+
+// -- the styles of an HTML head ---------------------------------------------------------------------------------------
+
+bool ldomDocumentWriter::captureHeadStyle(std::u32string_view text)
+{
+    if (!isInHeadElement(ElementId::style))
+        return false;
+    _headStyleText.append(text);
+    return true;
+}
+
+void ldomDocumentWriter::noteStylesheetLink()
+{
+    const ldomNode* link = currentNode();
+    if (!isStylesheetRelation(link->attributeValue(AttributeId::rel)) ||
+        !isCssType(link->attributeValue(AttributeId::type)))
+        return;
+    const String32 path = LVJoinRelativePath(_document->codeBase(), link->attributeValue(AttributeId::href));
+    ZRLog::writeDebug("Internal stylesheet file: %s", string32ToUtf8(path).data());
+    _stylesheetLinks.add(path);
+}
+
+// They become the body's first child, where every later restyle finds them.
+void ldomDocumentWriter::completeBodyWithHeadStyles()
+{
+    const String32 css = stylesheetWithImports(_stylesheetLinks, _headStyleText);
+    _stylesheetLinks.clear();
+    _headStyleText.clear();
+    if (pushBookStylesheet()) {
+        StyleSheetImportContext(_document).parseWithImports(String32(), css);
+        _document->applyDocumentStyleSheet();
+    }
+    completeStartTag();
+
+    OnTagOpenBare(U"", U"stylesheet");
+    OnTextData(css.data(), css.length(), 0);
+    OnTagClose(U"", U"stylesheet", false);
+    ZRLog::writeTrace("added BODY>stylesheet child element with HEAD>STYLE&LINKS content");
+}
+
+// Makes room for rules of the book that hold to the end of the building. False when nothing would use them.
+bool ldomDocumentWriter::pushBookStylesheet()
+{
+    if (!_document->hasDefaultStyle() || !_document->docFlag(DOC_FLAG_ENABLE_INTERNAL_STYLES))
+        return false;
+    _document->styleSheet().saveState();
+    ++_stylesheetsPushed;
+    return true;
+}

@@ -1,0 +1,143 @@
+#include "dom/build/element_builder.h"
+
+#include <algorithm>
+
+#include "dom/document.h"
+#include "dom/dom_versions.h"
+#include "stream/encoding/ascii_chars.h"
+#include "stream/parser/parser_callback.h"
+#include "style/css/style_sheet.h"
+#include "style/style_codes.h"
+
+namespace {
+
+constexpr int kMaxTitleLength = 1024;
+
+ldomNode* addElement(ldomNode& parent, uint16_t namespaceId, uint16_t nameId, bool beforeLast)
+{
+    return parent.addChildElement(beforeLast ? parent.childCount() - 1 : -1, namespaceId, nameId);
+}
+
+} // namespace
+
+ldomElementBuilder::ldomElementBuilder(ldomDocument* document, uint16_t namespaceId, uint16_t nameId,
+                                       ldomElementBuilder* parent, bool beforeLast)
+    : _parentBuilder(parent), _document(document),
+      _builtNode(parent ? addElement(*parent->_builtNode, namespaceId, nameId, beforeLast) : document->rootElement()),
+      _nameId(nameId)
+{
+    if (!parent)
+        return;
+    const ElementDefaultProps* defaults = _builtNode->elementDefaults();
+    _depth = parent->_depth + 1;
+    _allowText = !defaults || defaults->allowText;
+    _isMath = parent->_isMath || nameId == ElementId::math;
+    _textFlags = parent->_textFlags;
+    if (defaults && defaults->whiteSpace >= WhiteSpace::PreLine)
+        preserveWhiteSpace();
+    if (nameId == ElementId::section) {
+        _isSection = true;
+        _sectionRank = ++parent->_sectionCount;
+    }
+    if (document->requestedDomVersion() < kDomVersionHtmlBlocks)
+        applyOldTextRules();
+}
+
+// Stored positions count the text nodes that these rules left.
+void ldomElementBuilder::applyOldTextRules()
+{
+    using namespace ElementId;
+    constexpr uint16_t kWithoutText[] = {hr, svg, output, section, ol, ul, dl};
+    if (std::ranges::count(kWithoutText, _nameId))
+        _allowText = false;
+    if (_nameId == code)
+        preserveWhiteSpace();
+}
+
+void ldomElementBuilder::preserveWhiteSpace()
+{
+    _textFlags |= TF_PRE;
+}
+
+void ldomElementBuilder::applyNodeStylesheet()
+{
+    if (_document->hasDefaultStyle() && !_stylesheetPushed)
+        _stylesheetPushed = _builtNode->applyNodeStylesheet();
+}
+
+void ldomElementBuilder::addText(std::u32string_view text, bool beforeLast)
+{
+    const bool dropsWhiteSpace = _isBlock && !(_textFlags & TF_PRE);
+    if (text.empty() || (dropsWhiteSpace && std::ranges::all_of(text, isWhitespace) && _builtNode->childCount() == 0))
+        return;
+    _builtNode->appendChildChars(text.data(), int(text.size()), beforeLast);
+}
+
+void ldomElementBuilder::finish()
+{
+    addTocEntry();
+    if (!_document->hasDefaultStyle())
+        return;
+    if (!_isStyled)
+        initNodeStyleOnBody();
+    if (_afterChildIndex != kNoChild)
+        finishAfterChild();
+    _builtNode->chooseRenderingMethod();
+    if (std::exchange(_stylesheetPushed, false))
+        _document->styleSheet().restoreState();
+}
+
+// It is styled last, so that its quotation mark closes the level that the content has left open.
+void ldomElementBuilder::finishAfterChild()
+{
+    if (_afterChildIndex != _builtNode->childCount() - 1)
+        _builtNode->appendChildIndex(_builtNode->detachChildAt(_afterChildIndex)->nodeIndex());
+    ldomNode* after = _builtNode->lastChildNode();
+    after->initStyleFromParent();
+    after->chooseRenderingMethod();
+}
+
+// -- the table of contents --------------------------------------------------------------------------------------------
+
+void ldomElementBuilder::makeMainBody()
+{
+    _tocEntry = _document->toc();
+}
+
+void ldomElementBuilder::makeNotesBody()
+{
+    _isSection = true;
+    _builtNode->assignAttribute(NamespaceId::none, AttributeId::NonLinear, U"");
+}
+
+void ldomElementBuilder::addTocEntry()
+{
+    if (!std::exchange(_isSection, false))
+        return;
+    _parentBuilder->addTocEntry(); // a section ends after those inside it, but its entry must hold theirs
+    TocEntry* parentEntry = _parentBuilder->_tocEntry;
+    if (!parentEntry && _nameId == ElementId::body)
+        parentEntry = _document->toc();
+    if (parentEntry)
+        _tocEntry = parentEntry->addChild(sectionTitleText(_builtNode), ldomXPointerBase(_builtNode, 0), getPath());
+}
+
+const String32& ldomElementBuilder::getPath()
+{
+    if (_cachedPath.isEmpty() && _parentBuilder) {
+        // Notes come as thousands of sections side by side: their ranks were counted as they came.
+        const String32 step = _sectionRank > 0
+                                  ? _builtNode->elementName() + U"[" + String32::fromInt(_sectionRank) + U"]"
+                                  : nodePathStep(_builtNode);
+        _cachedPath = _parentBuilder->getPath() + U"/" + step;
+    }
+    return _cachedPath;
+}
+
+String32 ldomElementBuilder::sectionTitleText(const ldomNode* section)
+{
+    const ldomNode* first = section->firstChildThroughBoxes();
+    if (first && first->isWhitespaceText()) // kept behind generated content
+        first = first->nextSiblingThroughBoxes();
+    return first && first->nameId() == ElementId::title ? first->textContent(' ', kMaxTitleLength) : String32();
+}

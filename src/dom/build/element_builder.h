@@ -1,0 +1,74 @@
+// What a writer knows of one element between its start tag and its end tag.
+// Making the record adds the element to the tree; finish() completes it. Records are linked to their parents.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+#include "core/text/string_classes.h"
+
+class TocEntry;
+class ldomDocument;
+class ldomNode;
+
+class ldomElementBuilder {
+public:
+    // Without a parent, the record of the root. `beforeLast` puts the element in front of the parent's last child.
+    ldomElementBuilder(ldomDocument* document, uint16_t namespaceId, uint16_t nameId, ldomElementBuilder* parent,
+                       bool beforeLast);
+    ldomElementBuilder(const ldomElementBuilder&) = delete;
+    ldomElementBuilder& operator=(const ldomElementBuilder&) = delete;
+
+    ldomElementBuilder* parentBuilder() const { return _parentBuilder; }
+    ldomNode* builtNode() const { return _builtNode; }
+    uint16_t nameId() const { return _nameId; }
+    int depth() const { return _depth; } // 0 for the root
+    bool allowsText() const { return _allowText; }
+    uint32_t textFlags() const { return _textFlags; } // TF_PRE or 0
+    void preserveWhiteSpace();
+    bool isMath() const { return _isMath; } // a math element, or inside one
+    void leaveMath() { _isMath = false; }
+
+    // The start tag is complete: computes the style, when the document has a default style. Defined in style/.
+    void initNodeStyleOnBody();
+    // The element's own stylesheets hold from here to its end.
+    void applyNodeStylesheet();
+    // White space at the start of a block is dropped.
+    void addText(std::u32string_view text, bool beforeLast = false);
+    // The element ends: it enters the table of contents if it is a section, and gets its rendering method.
+    void finish();
+
+    // -- the table of contents ----------------------------------------------------------------------------------------
+
+    void makeMainBody();  // its sections are the top-level entries
+    void makeNotesBody(); // a section of its own, outside the reading order
+    void addTocEntry();
+    const String32& getPath();
+    static String32 sectionTitleText(const ldomNode* section);
+
+private:
+    static constexpr int kNoChild = -1;
+
+    void applyOldTextRules();
+    void finishAfterChild();
+
+    ldomElementBuilder* _parentBuilder;
+    ldomDocument* _document;
+    ldomNode* _builtNode;
+    TocEntry* _tocEntry = nullptr; // the sections inside go below it
+    String32 _cachedPath;
+    uint16_t _nameId;
+    int _depth = 0;
+    int _sectionRank = 0;  // among the sections of the parent, from 1
+    int _sectionCount = 0; // of the children
+    bool _allowText = false;
+    bool _isSection = false;
+    bool _isMath = false;
+    bool _stylesheetPushed = false;
+
+    // Set by initNodeStyleOnBody().
+    bool _isStyled = false;
+    bool _isBlock = true;
+    int _afterChildIndex = kNoChild; // the "After" pseudo-element, which waits for the element's end
+    uint32_t _textFlags = 0;
+};

@@ -1,0 +1,65 @@
+#include "dom/render_settings.h"
+
+#include "core/properties/properties.h"
+#include "graphics/fonts/font_manager.h"
+#include "render/style_metrics.h"
+#include "style/language/hyphenation_manager.h"
+#include "style/language/text_language.h"
+
+namespace {
+
+constexpr int kAutomaticScale = 0;
+
+// Large type means a screen of many pixels, on which a picture in its own size is tiny.
+int automaticScaleFor(int fontSize)
+{
+    return fontSize > 49 ? 3 : fontSize > 31 ? 2 : 1;
+}
+
+uint32_t fontSettingsHash(const LVFontManager& fonts, int documentId)
+{
+    uint32_t hash = uint32_t(fonts.shapingMode()) + 1209;
+    if (fonts.kerningMode() != KerningOff)
+        hash = 75 * hash + 1761;
+    return mixHash(hash, fonts.fontListHash(documentId), fonts.hintingMode(), getBaseFontWeight(),
+                   fonts.fallbackFaceListText().hashCode());
+}
+
+} // namespace
+
+bool ImageScalingOptions::update(ZRPropAccessor& properties, int fontSize, bool zoomIn, bool isInline)
+{
+    const String8 prefix =
+        String8("zrengine.image.scaling.") + (zoomIn ? "zoomin." : "zoomout.") + (isInline ? "inline." : "block.");
+    const String8 modeKey = prefix + "mode";
+    const String8 scaleKey = prefix + "scale";
+
+    ImageScalingOptions wanted;
+    properties.lookupInt(modeKey.data(), wanted.mode);
+    properties.lookupInt(scaleKey.data(), wanted.scale);
+    if (wanted.scale == kAutomaticScale)
+        wanted.scale = automaticScaleFor(fontSize);
+    if (wanted.scale == 1)
+        wanted.mode = kModeNone;
+
+    properties.putInt(modeKey.data(), wanted.mode);
+    properties.putInt(scaleKey.data(), wanted.scale);
+    return std::exchange(*this, wanted) != wanted;
+}
+
+uint32_t DocumentImageScaling::hash() const
+{
+    uint32_t hash = 0;
+    for (const ImageScalingOptions& options : {zoomInInline, zoomInBlock, zoomOutInline, zoomOutBlock})
+        hash = hash * 33 + (uint32_t(options.mode) * 33 + uint32_t(options.scale));
+    return hash;
+}
+
+uint32_t renderSettingsHash(int documentId, bool withTextSettings)
+{
+    const uint32_t hash = mixHash(globalFontManager ? fontSettingsHash(*globalFontManager, documentId) : 0, renderDpi);
+    if (!withTextSettings)
+        return hash;
+    return mixHash(hash, TextLanguageManager::settingsHash(), HyphenationManager::leftMinimum(),
+                   HyphenationManager::rightMinimum(), HyphenationManager::trustSoftHyphens());
+}

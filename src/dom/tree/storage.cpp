@@ -1,0 +1,376 @@
+#include "dom/tree/storage.h"
+
+#include <algorithm>
+#include <bit>
+#include <cassert>
+#include <cstring>
+
+#include "core/fatal_error.h"
+#include "core/log.h"
+#include "core/pack_buffer.h"
+#include "dom/cache/cache_file.h"
+#include "dom/tree/node_collection.h"
+#include "stream/deadline_timer.h"
+
+static_assert(std::endian::native == std::endian::little, "records go to the cache file as they lie in memory");
+
+namespace {
+
+constexpr uint32_t kRecordAlignment = 16;
+constexpr uint16_t kChunkListIndex = 0xFFFF;
+constexpr uint32_t kMaxLoadedChunks = 10000;
+
+constexpr int kCannotRestore = 111;
+constexpr int kCannotAllocateText = 1001;
+constexpr int kCannotAllocateElement = 1002;
+
+struct StorageTraits {
+    CacheBlockType blockType;
+    uint32_t chunkSize;
+    const char* logName;
+};
+
+StorageTraits traitsOf(StorageKind kind)
+{
+    switch (kind) {
+    case StorageKind::Text:
+        return {CacheBlockType::TextStorage, 0x8000, "TEXT NODES"};
+    case StorageKind::Elements:
+        return {CacheBlockType::ElementStorage, 0x4000, "ELEMENTS"};
+    case StorageKind::RenderBoxes:
+        return {CacheBlockType::RenderBoxStorage, ldomDataStorageManager::kBoxesPerChunk * sizeof(ldomRenderBox),
+                "RENDERED RECTS"};
+    case StorageKind::NodeStyles:
+        break;
+    }
+    return {CacheBlockType::NodeStyleStorage, ldomDataStorageManager::kStyleSlotsPerChunk * sizeof(NodeStyleSlot),
+            "ELEMENTS' STYLE DATA"};
+}
+
+uint8_t* allocateZeros(uint32_t size)
+{
+    return static_cast<uint8_t*>(std::memset(reallocateOrFail(nullptr, size), 0, size));
+}
+
+} // namespace
+
+ldomDataStorageManager::ldomDataStorageManager(tinyNodeCollection& owner, StorageKind kind, uint32_t limit)
+    : _owner(owner), _limit(limit), _kind(kind)
+{
+}
+
+// -- texts and elements -----------------------------------------------------------------------------------------------
+
+uint32_t ldomDataStorageManager::allocText(uint32_t dataIndex, uint32_t parentIndex, size_t length)
+{
+    assert(length <= ldomStoredText::kMaxLength);
+    const uint32_t address =
+        appendRecord(StoredItemType::Text, ldomStoredText::kTextOffset + length, dataIndex, parentIndex);
+    static_cast<ldomStoredText*>(recordAt(address))->length = uint16_t(length);
+    return address;
+}
+
+uint32_t ldomDataStorageManager::allocText(uint32_t dataIndex, uint32_t parentIndex, std::string_view text)
+{
+    const uint32_t address = allocText(dataIndex, parentIndex, text.size());
+    text.copy(static_cast<ldomStoredText*>(recordAt(address))->bytes(), text.size());
+    return address;
+}
+
+uint32_t ldomDataStorageManager::allocElement(uint32_t dataIndex, uint32_t parentIndex, size_t childCount,
+                                              size_t attributeCount)
+{
+    assert(attributeCount <= ldomStoredElement::kMaxAttributes);
+    const size_t size =
+        sizeof(ldomStoredElement) + childCount * sizeof(uint32_t) + attributeCount * sizeof(ldomAttributeEntry);
+    const uint32_t address = appendRecord(StoredItemType::Element, size, dataIndex, parentIndex);
+    auto* element = static_cast<ldomStoredElement*>(recordAt(address));
+    element->childCount = uint32_t(childCount);
+    element->attributeCount = uint16_t(attributeCount);
+    return address;
+}
+
+uint32_t ldomDataStorageManager::appendRecord(StoredItemType type, size_t size, uint32_t dataIndex,
+                                              uint32_t parentIndex)
+{
+    const uint32_t alignedSize = uint32_t(size + kRecordAlignment - 1) / kRecordAlignment * kRecordAlignment;
+    if (!_appendsToLastChunk || _chunks.back().bufferSize - _chunks.back().usedSize < alignedSize) {
+        if (_chunks.size() >= kChunkListIndex && type == StoredItemType::Text)
+            raiseFatalError(kCannotAllocateText, "Unexpected error while allocation of text");
+        else if (_chunks.size() >= kChunkListIndex)
+            raiseFatalError(kCannotAllocateElement, "Unexpected error while allocation of element");
+        _appendsToLastChunk = true;
+        addChunk(std::max(alignedSize, traitsOf(_kind).chunkSize));
+    }
+
+    ldomStorageChunk& chunk = _chunks.back();
+    const uint32_t offset = chunk.usedSize;
+    const ldomStoredItemHeader header{type, uint16_t(alignedSize / kRecordAlignment), dataIndex, parentIndex};
+    std::memcpy(chunk.buffer.get() + offset, &header, sizeof header);
+    chunk.usedSize += alignedSize;
+    chunk.saved = false;
+    return uint32_t(_chunks.size() - 1) << 16 | offset / kRecordAlignment;
+}
+
+ldomStoredItemHeader* ldomDataStorageManager::reportBadAddress(uint32_t index, uint32_t offset) const
+{
+    const uint32_t usedSize = index < _chunks.size() ? _chunks[index].usedSize : 0;
+    ZRLog::writeError("Offset %d is out of bounds (%d) for storage chunk %c%d, chunkCount=%d", int(offset),
+                      int(usedSize), char(_kind), int(index), chunkCount());
+    return nullptr;
+}
+
+std::string_view ldomDataStorageManager::textAt(uint32_t address)
+{
+    auto* text = static_cast<ldomStoredText*>(recordAt(address));
+    return text ? std::string_view(text->bytes(), text->length) : std::string_view();
+}
+
+uint32_t ldomDataStorageManager::parentOf(uint32_t address)
+{
+    const ldomStoredItemHeader* record = recordAt(address);
+    return record ? record->parentIndex : 0;
+}
+
+bool ldomDataStorageManager::setParent(uint32_t address, uint32_t parentIndex)
+{
+    ldomStoredItemHeader* record = recordAt(address);
+    if (!record || record->parentIndex == parentIndex)
+        return false;
+    record->parentIndex = parentIndex;
+    markModified(address);
+    return true;
+}
+
+void ldomDataStorageManager::freeRecord(uint32_t address)
+{
+    ldomStoredItemHeader* record = recordAt(address);
+    if (!record || record->type == StoredItemType::Freed)
+        return;
+    record->type = StoredItemType::Freed;
+    record->dataIndex = 0;
+    markModified(address);
+}
+
+void ldomDataStorageManager::markModified(uint32_t address)
+{
+    if (recordAt(address))
+        _chunks[address >> 16].saved = false;
+}
+
+// -- render boxes and style slots -------------------------------------------------------------------------------------
+
+template <class Slot>
+void ldomDataStorageManager::writeSlot(uint32_t elementIndex, uint32_t slotsPerChunk, const Slot& value)
+{
+    Slot& stored = slotOf<Slot>(elementIndex, slotsPerChunk);
+    if (std::memcmp(&stored, &value, sizeof value) == 0)
+        return;
+    stored = value;
+    _chunks[nodeNumberOf(elementIndex) / slotsPerChunk].saved = false;
+}
+
+void ldomDataStorageManager::writeRenderBox(uint32_t elementIndex, const ldomRenderBox& box)
+{
+    writeSlot(elementIndex, kBoxesPerChunk, box);
+}
+
+void ldomDataStorageManager::writeNodeStyleSlot(uint32_t elementIndex, NodeStyleSlot slot)
+{
+    writeSlot(elementIndex, kStyleSlotsPerChunk, slot);
+}
+
+void ldomDataStorageManager::addSlotChunksUpTo(uint32_t index)
+{
+    while (_chunks.size() <= index)
+        addChunk(traitsOf(_kind).chunkSize);
+}
+
+void ldomDataStorageManager::clear()
+{
+    _chunks.clear();
+    _uncompressedSize = 0;
+    _appendsToLastChunk = false;
+}
+
+// -- memory -----------------------------------------------------------------------------------------------------------
+
+void ldomDataStorageManager::addChunk(uint32_t size)
+{
+    ldomStorageChunk& chunk = _chunks.emplace_back();
+    adoptBuffer(chunk, allocateZeros(size), size);
+    chunk.usedSize = holdsSlots() ? size : 0;
+    chunk.lastUse = ++_useClock;
+    compact(0, &chunk);
+}
+
+void ldomDataStorageManager::adoptBuffer(ldomStorageChunk& chunk, uint8_t* mallocedBytes, uint32_t size)
+{
+    _uncompressedSize += size - chunk.bufferSize;
+    chunk.buffer.reset(mallocedBytes);
+    chunk.bufferSize = size;
+}
+
+void ldomDataStorageManager::ensureInMemory(uint32_t index)
+{
+    ldomStorageChunk& chunk = _chunks[index];
+    if (!restoreFromCache(index)) {
+        if (_cacheFile)
+            _cacheFile->flush(false);
+        ZRLog::writeWarn("restoreFromCache() failed for chunk %c%d, will try after flush", char(_kind), int(index));
+        if (!restoreFromCache(index)) {
+            ZRLog::writeError("restoreFromCache() failed for chunk %c%d", char(_kind), int(index));
+            raiseFatalError(kCannotRestore, "restoreFromCache() failed for chunk");
+            adoptBuffer(chunk, allocateZeros(chunk.usedSize), chunk.usedSize);
+        }
+    }
+    compact(0, &chunk);
+}
+
+bool ldomDataStorageManager::restoreFromCache(uint32_t index)
+{
+    uint8_t* bytes = nullptr;
+    int size = 0;
+    if (!_cacheFile || !_cacheFile->read(traitsOf(_kind).blockType, uint16_t(index), bytes, size))
+        return false;
+    if (uint32_t(size) != _chunks[index].usedSize) {
+        std::free(bytes);
+        return false;
+    }
+    adoptBuffer(_chunks[index], bytes, uint32_t(size));
+    return true;
+}
+
+bool ldomDataStorageManager::isOverLimit(uint32_t reservedBytes) const
+{
+    return uint64_t(_uncompressedSize) + reservedBytes > uint64_t(_limit) + _limit / 10;
+}
+
+bool ldomDataStorageManager::wouldSwap(uint32_t reservedBytes) const
+{
+    return isOverLimit(reservedBytes) && !chunksBeyondLimit(reservedBytes, nullptr).empty();
+}
+
+void ldomDataStorageManager::compact(uint32_t reservedBytes, const ldomStorageChunk* excluded)
+{
+    if (!isOverLimit(reservedBytes))
+        return;
+    if (!std::exchange(_limitWarned, true)) {
+        ZRLog::writeWarn("Storage for %s reached max allowed uncompressed size (%u > %u)", traitsOf(_kind).logName,
+                         _uncompressedSize, _limit);
+        ZRLog::writeWarn(" -> check settings.");
+    }
+    if (!_owner.canSwap())
+        return;
+    for (const uint32_t index : chunksBeyondLimit(reservedBytes, excluded)) {
+        if (!swapOut(index))
+            return;
+    }
+}
+
+// The chunks used last fill the limit; these are the others, but for the one that takes new records.
+std::vector<uint32_t> ldomDataStorageManager::chunksBeyondLimit(uint32_t reservedBytes,
+                                                                const ldomStorageChunk* excluded) const
+{
+    std::vector<uint32_t> inMemory;
+    for (uint32_t index = 0; index < _chunks.size(); ++index) {
+        if (_chunks[index].buffer)
+            inMemory.push_back(index);
+    }
+    std::ranges::sort(inMemory, std::greater(), [this](uint32_t index) { return _chunks[index].lastUse; });
+
+    std::vector<uint32_t> beyond;
+    uint64_t kept = reservedBytes;
+    for (const uint32_t index : inMemory) {
+        const ldomStorageChunk& chunk = _chunks[index];
+        const bool takesRecords = _appendsToLastChunk && &chunk == &_chunks.back();
+        if (kept + chunk.bufferSize < _limit || takesRecords || &chunk == excluded)
+            kept += chunk.bufferSize;
+        else
+            beyond.push_back(index);
+    }
+    return beyond;
+}
+
+bool ldomDataStorageManager::swapOut(uint32_t index)
+{
+    // Writing makes the cache file dirty, so a finished save is due again; one that is under way just goes on.
+    if (!_chunks[index].saved && !_owner._changed)
+        _owner.markChanged();
+    if (!saveChunk(index))
+        return false;
+    adoptBuffer(_chunks[index], nullptr, 0);
+    return true;
+}
+
+// -- the cache file ---------------------------------------------------------------------------------------------------
+
+// On a full disk the book stays readable: the chunk stays in memory, and so do all others from then on.
+bool ldomDataStorageManager::saveChunk(uint32_t index)
+{
+    ldomStorageChunk& chunk = _chunks[index];
+    if (chunk.saved)
+        return true;
+    chunk.saved =
+        _cacheFile->write(traitsOf(_kind).blockType, uint16_t(index), chunk.buffer.get(), int(chunk.usedSize), true);
+    if (!chunk.saved) {
+        ZRLog::writeError("Error while swapping of chunk %c%d to cache file", char(_kind), int(index));
+        _owner._cacheFailed = true;
+    }
+    return chunk.saved;
+}
+
+SaveResult ldomDataStorageManager::save(const DeadlineTimer& timer)
+{
+    if (!_cacheFile)
+        return SaveResult::Done;
+    bool wroteAny = false;
+    for (uint32_t index = 0; index < _chunks.size(); ++index) {
+        if (_chunks[index].saved)
+            continue;
+        if (std::exchange(wroteAny, true) && timer.isExpired())
+            return SaveResult::TimedOut;
+        if (!saveChunk(index))
+            return SaveResult::Failed;
+    }
+    return saveChunkList() ? SaveResult::Done : SaveResult::Failed;
+}
+
+bool ldomDataStorageManager::saveChunkList()
+{
+    PackBuffer list((chunkCount() + 1) * int(sizeof(uint32_t)), true);
+    list.putUInt32(uint32_t(_chunks.size()));
+    for (const ldomStorageChunk& chunk : _chunks)
+        list.putUInt32(chunk.usedSize);
+    if (_cacheFile->write(traitsOf(_kind).blockType, kChunkListIndex, list, true))
+        return true;
+    ZRLog::writeError("ldomDataStorageManager::save() - Cannot write chunk index");
+    return false;
+}
+
+bool ldomDataStorageManager::load()
+{
+    if (!_cacheFile)
+        return false;
+    PackBuffer list(0, true);
+    if (!_cacheFile->read(traitsOf(_kind).blockType, kChunkListIndex, list)) {
+        ZRLog::writeError("ldomDataStorageManager::load() - Cannot read chunk index");
+        return false;
+    }
+    const size_t listSize = size_t(list.size());
+    uint32_t count = 0;
+    list.getUInt32(count);
+    if (count > kMaxLoadedChunks || listSize < (count + 1) * sizeof(uint32_t))
+        return false;
+
+    std::vector<ldomStorageChunk> chunks(count);
+    for (ldomStorageChunk& chunk : chunks) {
+        list.getUInt32(chunk.usedSize);
+        chunk.saved = true;
+        if (holdsSlots() && chunk.usedSize != traitsOf(_kind).chunkSize)
+            return false;
+    }
+    clear();
+    _chunks = std::move(chunks);
+    return true;
+}

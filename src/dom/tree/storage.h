@@ -1,0 +1,179 @@
+// Where persistent nodes, render boxes and style slots live: lists of chunks, of which only the recently used ones stay
+// in memory. The others lie in the document's cache file and come back when they are touched.
+//
+// A record is found by its address, (chunk index << 16) | (byte offset / 16), and never moves. A pointer to it is good
+// only until the next call on the same storage, which may swap its chunk out.
+//
+// In the cache file a chunk is the block (storage's type, chunk index) with its used bytes as they lie in memory; the
+// block (type, 0xFFFF) holds the 32-bit chunk count and the 32-bit used size of each.
+#pragma once
+
+#include <cstdint>
+#include <cstdlib>
+#include <memory>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "dom/cache/save_result.h"
+#include "dom/tree/node.h"
+#include "dom/tree/render_box.h"
+
+class CacheFile;
+class DeadlineTimer;
+class tinyNodeCollection;
+
+enum class StorageKind : char { Text = 't', Elements = 'e', RenderBoxes = 'r', NodeStyles = 's' };
+
+enum class StoredItemType : uint16_t { Freed, Element, Text };
+
+struct ldomStoredItemHeader {
+    StoredItemType type;
+    uint16_t sizeDiv16;
+    uint32_t dataIndex;
+    uint32_t parentIndex; // a data index, as it was when written
+};
+
+// The UTF-8 bytes follow directly behind the length.
+struct ldomStoredText : ldomStoredItemHeader {
+    static constexpr uint32_t kTextOffset = 14;
+    static constexpr size_t kMaxLength = 0xFFFF;
+
+    uint16_t length;
+
+    Char8* bytes() { return reinterpret_cast<Char8*>(this) + kTextOffset; }
+};
+
+// The children's node indexes follow, then the attributes.
+struct ldomStoredElement : ldomStoredItemHeader {
+    static constexpr size_t kMaxAttributes = INT16_MAX;
+
+    uint16_t nameId;
+    uint16_t namespaceId;
+    uint16_t attributeCount;
+    RenderMethod renderMethod;
+    uint8_t reserved;
+    uint32_t childCount;
+
+    std::span<uint32_t> children() { return {reinterpret_cast<uint32_t*>(this + 1), childCount}; }
+    std::span<ldomAttributeEntry> attributes()
+    {
+        return {reinterpret_cast<ldomAttributeEntry*>(children().data() + childCount), attributeCount};
+    }
+};
+static_assert(sizeof(ldomStoredElement) == 24 && sizeof(ldomAttributeEntry) == 8);
+
+struct ldomStorageChunk {
+    struct Free {
+        void operator()(uint8_t* bytes) const { std::free(bytes); }
+    };
+
+    std::unique_ptr<uint8_t[], Free> buffer; // null while the chunk is swapped out
+    uint32_t bufferSize = 0;
+    uint32_t usedSize = 0;
+    uint64_t lastUse = 0;
+    bool saved = false; // the cache file holds its present contents
+};
+
+class ldomDataStorageManager {
+public:
+    static constexpr uint32_t kBoxesPerChunk = 2048;
+    static constexpr uint32_t kStyleSlotsPerChunk = 4096;
+
+    ldomDataStorageManager(tinyNodeCollection& owner, StorageKind kind, uint32_t limit);
+
+    // -- texts and elements -------------------------------------------------------------------------------------------
+
+    // Append a record and give its address; the caller fills in the text, or the element's other fields.
+    uint32_t allocText(uint32_t dataIndex, uint32_t parentIndex, size_t length);
+    uint32_t allocText(uint32_t dataIndex, uint32_t parentIndex, std::string_view text);
+    uint32_t allocElement(uint32_t dataIndex, uint32_t parentIndex, size_t childCount, size_t attributeCount);
+
+    ldomStoredItemHeader* recordAt(uint32_t address) // null, and logged, outside the storage
+    {
+        const uint32_t index = address >> 16;
+        const uint32_t offset = (address & 0xFFFF) << 4;
+        if (index >= _chunks.size() || offset >= _chunks[index].usedSize) [[unlikely]]
+            return reportBadAddress(index, offset);
+        return reinterpret_cast<ldomStoredItemHeader*>(bytesOf(index) + offset);
+    }
+    std::string_view textAt(uint32_t address);
+    uint32_t parentOf(uint32_t address);
+    bool setParent(uint32_t address, uint32_t parentIndex); // whether that changed it
+    void freeRecord(uint32_t address);                      // its space is not used again
+    void markModified(uint32_t address);
+
+    // -- render boxes and style slots, by an element's index; what was never written reads as zeros -------------------
+
+    void readRenderBox(uint32_t elementIndex, ldomRenderBox& box)
+    {
+        box = slotOf<ldomRenderBox>(elementIndex, kBoxesPerChunk);
+    }
+    void writeRenderBox(uint32_t elementIndex, const ldomRenderBox& box);
+    NodeStyleSlot readNodeStyleSlot(uint32_t elementIndex)
+    {
+        return slotOf<NodeStyleSlot>(elementIndex, kStyleSlotsPerChunk);
+    }
+    void writeNodeStyleSlot(uint32_t elementIndex, NodeStyleSlot slot);
+    void clear(); // forgets all chunks, so that every slot reads as zeros
+
+    // -- memory and the cache file ------------------------------------------------------------------------------------
+
+    uint32_t uncompressedSize() const { return _uncompressedSize; } // bytes in memory
+    uint32_t limit() const { return _limit; }
+    int chunkCount() const { return int(_chunks.size()); }
+    void setCacheFile(CacheFile* cacheFile) { _cacheFile = cacheFile; }
+
+    // When the chunks in memory are more than a tenth over the limit, swaps out the ones not used for longest; never
+    // the one that takes new records.
+    void compact(uint32_t reservedBytes = 0, const ldomStorageChunk* excluded = nullptr);
+    bool wouldSwap(uint32_t reservedBytes) const;
+    // Writes the changed chunks, at least one however short the time, and then their list.
+    [[nodiscard]] SaveResult save(const DeadlineTimer& timer);
+    [[nodiscard]] bool load();
+
+private:
+    uint8_t* bytesOf(uint32_t index)
+    {
+        ldomStorageChunk& chunk = _chunks[index];
+        chunk.lastUse = ++_useClock;
+        if (!chunk.buffer) [[unlikely]]
+            ensureInMemory(index);
+        return chunk.buffer.get();
+    }
+    template <class Slot>
+    Slot& slotOf(uint32_t elementIndex, uint32_t slotsPerChunk)
+    {
+        const uint32_t number = nodeNumberOf(elementIndex);
+        const uint32_t index = number / slotsPerChunk;
+        if (index >= _chunks.size()) [[unlikely]]
+            addSlotChunksUpTo(index);
+        return reinterpret_cast<Slot*>(bytesOf(index))[number % slotsPerChunk];
+    }
+    template <class Slot>
+    void writeSlot(uint32_t elementIndex, uint32_t slotsPerChunk, const Slot& value);
+
+    uint32_t appendRecord(StoredItemType type, size_t size, uint32_t dataIndex, uint32_t parentIndex);
+    ldomStoredItemHeader* reportBadAddress(uint32_t index, uint32_t offset) const;
+    void addChunk(uint32_t size);
+    void addSlotChunksUpTo(uint32_t index);
+    void adoptBuffer(ldomStorageChunk& chunk, uint8_t* mallocedBytes, uint32_t size);
+    void ensureInMemory(uint32_t index);
+    bool restoreFromCache(uint32_t index);
+    bool saveChunk(uint32_t index);
+    bool swapOut(uint32_t index);
+    bool holdsSlots() const { return _kind == StorageKind::RenderBoxes || _kind == StorageKind::NodeStyles; }
+    bool isOverLimit(uint32_t reservedBytes) const;
+    std::vector<uint32_t> chunksBeyondLimit(uint32_t reservedBytes, const ldomStorageChunk* excluded) const;
+    bool saveChunkList();
+
+    std::vector<ldomStorageChunk> _chunks;
+    uint64_t _useClock = 0;
+    tinyNodeCollection& _owner;
+    CacheFile* _cacheFile = nullptr;
+    uint32_t _uncompressedSize = 0;
+    uint32_t _limit;
+    StorageKind _kind;
+    bool _appendsToLastChunk = false; // not so after a load: records are never added to a chunk from the cache file
+    bool _limitWarned = false;
+};

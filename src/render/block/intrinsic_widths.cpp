@@ -1,0 +1,319 @@
+#include "render/block/intrinsic_widths.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "dom/document.h"
+#include "graphics/fonts/font.h"
+#include "render/block/block_width.h"
+#include "render/block/box_edges.h"
+#include "render/block/layout_direction.h"
+#include "render/block/line_widths.h"
+#include "render/block_rendering_flags.h"
+#include "render/image_size.h"
+#include "render/mathml/math_tables.h"
+#include "render/style_metrics.h"
+#include "render/table/table_layout.h"
+#include "render/text/list_item_marker.h"
+#include "style/language/text_language.h"
+#include "style/style_record.h"
+
+namespace {
+
+constexpr int kHundredPercent = 100 * StyleLength::kOne;
+
+std::optional<int> imageWidthOf(ldomNode* element)
+{
+    int width = 0;
+    int height = 0;
+    if (!getStyledImageSize(element, width, height))
+        return std::nullopt;
+    return clampToBoxRange(width);
+}
+
+TextLanguageConfig* languageOf(const ldomNode* element, TextLanguageConfig* inherited)
+{
+    const String32 tag = element->attributeValue(AttributeId::lang);
+    return tag.isEmpty() ? inherited : TextLanguageManager::getConfigForLang(tag);
+}
+
+bool keepsLinesWhole(const ldomNode* element)
+{
+    const WhiteSpace whiteSpace = element->style()->whiteSpace;
+    return whiteSpace == WhiteSpace::NoWrap || whiteSpace == WhiteSpace::Pre;
+}
+
+// What stands left and right of a block's content. Percentages are of a width that is not known yet.
+struct SideSpace {
+    int pixels = 0;
+    int64_t percent = 0; // fixed point
+    int percentCount = 0;
+
+    void add(ldomNode* element, StyleLength length, bool mayBeNegative)
+    {
+        if (length.value <= 0 && !(length.value < 0 && mayBeNegative))
+            return;
+        if (length.isPercent()) {
+            percent += length.value;
+            ++percentCount;
+        } else {
+            pixels += clampToBoxRange(lengthToPixels(element, length, 0));
+        }
+    }
+
+    // The width of which the percentages leave that much, with a pixel for the rounding of each.
+    int withPercentages(int width) const
+    {
+        if (percent >= kHundredPercent)
+            return width;
+        return clampToBoxRange(width + percentCount + width * percent / (kHundredPercent - percent));
+    }
+};
+
+// The columns of a table as wide as its cells need them.
+class MeasuredColumns {
+public:
+    explicit MeasuredColumns(const MeasuredRows& rows)
+    {
+        for (size_t row = 0; row < rows.size(); ++row) {
+            size_t column = 0;
+            for (const MeasuredCell& cell : rows[row]) {
+                while (column < _columns.size() && _columns[column].busyUntilRow > row)
+                    ++column;
+                place(cell, row, column);
+                column += size_t(cell.colspan);
+            }
+        }
+    }
+
+    ContentWidths total() const
+    {
+        ContentWidths sum;
+        for (const Column& column : _columns)
+            sum = {clampToBoxRange(sum.minimal + column.widths.minimal),
+                   clampToBoxRange(sum.maximal + column.widths.maximal)};
+        return sum;
+    }
+    int gapCount() const { return int(_usedCount) + 1; }
+
+private:
+    struct Column {
+        ContentWidths widths;
+        size_t busyUntilRow = 0;
+    };
+
+    void place(const MeasuredCell& cell, size_t row, size_t firstColumn)
+    {
+        _columns.resize(std::max(_columns.size(), firstColumn + size_t(cell.colspan)));
+        _usedCount = std::max(_usedCount, firstColumn + 1);
+        for (int i = 0; i < cell.colspan; ++i) {
+            const auto shareOf = [&](int width) { return width / cell.colspan + (i < width % cell.colspan ? 1 : 0); };
+            Column& column = _columns[firstColumn + size_t(i)];
+            column.widths.raiseTo({shareOf(cell.minWidth), shareOf(cell.maxWidth)});
+            column.busyUntilRow = std::max(column.busyUntilRow, row + size_t(cell.rowspan));
+        }
+    }
+
+    std::vector<Column> _columns;
+    size_t _usedCount = 0; // up to the last in which a cell starts
+};
+
+class WidthMeasure {
+public:
+    WidthMeasure(int direction, uint32_t flags) : _direction(direction), _flags(flags) {}
+
+    ContentWidths measureBlock(ldomNode* element, TextLanguageConfig* language, bool isRoot = false) const;
+
+private:
+    std::optional<int> styledWidth(ldomNode* element, StyleLength length, uint32_t moreFlags = 0) const;
+    void applyLimits(ldomNode* element, ContentWidths& widths) const;
+    SideSpace sideSpaceOf(ldomNode* element, bool withMargins, bool withInsets) const;
+    ContentWidths measureContent(ldomNode* element, TextLanguageConfig* language, int insideMarkerWidth) const;
+
+    ContentWidths measureParagraph(ldomNode* element, TextLanguageConfig* language, int markerWidth) const;
+    void addInlineContent(LineWidths& line, ldomNode* element, TextLanguageConfig* language) const;
+    void addInlineElement(LineWidths& line, ldomNode* element, TextLanguageConfig* language, bool nowrap) const;
+
+    ContentWidths measureTable(ldomNode* table, TextLanguageConfig* language) const;
+    void collectRows(ldomNode* parent, TextLanguageConfig* language, MeasuredRows& rows, ContentWidths& caption) const;
+    std::vector<MeasuredCell> measureRow(ldomNode* row, TextLanguageConfig* language) const;
+
+    int _direction;
+    uint32_t _flags;
+};
+
+// -- blocks -----------------------------------------------------------------------------------------------------------
+
+ContentWidths WidthMeasure::measureBlock(ldomNode* element, TextLanguageConfig* language, bool isRoot) const
+{
+    if (element->renderMethod() == RenderMethod::invisible)
+        return {};
+    const StyleRecord& style = *element->style();
+    const int markerWidth = style.display == Display::ListItem ? listItemMarkerWidth(element) : 0;
+    const bool isMarkerOutside = markerWidth > 0 && isListMarkerOutside(style, _direction == DIRECTION_RTL);
+    const bool sizesContentBox = _flags & BRF_CONTENT_BOX_SIZES;
+    const bool limitsContentBox = sizesContentBox && style.display != Display::Table;
+
+    const std::optional<int> ownWidth =
+        styledWidth(element, style.width, element->nameId() == ElementId::hr ? BRF_SIZES_IN_ANY_UNIT : 0);
+    ContentWidths widths =
+        ownWidth ? ContentWidths{*ownWidth, *ownWidth}
+                 : measureContent(element, languageOf(element, language), isMarkerOutside ? 0 : markerWidth);
+    if (limitsContentBox)
+        applyLimits(element, widths);
+
+    const SideSpace sides = sideSpaceOf(element, !isRoot, !ownWidth || sizesContentBox);
+    widths.widenBy(sides.pixels + (isMarkerOutside ? markerWidth : 0));
+    if (!limitsContentBox)
+        applyLimits(element, widths);
+    return {sides.withPercentages(widths.minimal), sides.withPercentages(std::max(widths.maximal, widths.minimal))};
+}
+
+std::optional<int> WidthMeasure::styledWidth(ldomNode* element, StyleLength length, uint32_t moreFlags) const
+{
+    if (!(_flags & BRF_CSS_WIDTHS) || length.isPercent() || !isSizeHonoured(length, _flags | moreFlags) ||
+        !takesWidthFromStyle(element))
+        return std::nullopt;
+    return clampToBoxRange(lengthToPixels(element, length, 0));
+}
+
+void WidthMeasure::applyLimits(ldomNode* element, ContentWidths& widths) const
+{
+    if (const auto limit = styledWidth(element, element->style()->maxWidth))
+        widths = {std::min(widths.minimal, *limit), std::min(widths.maximal, *limit)};
+    if (const auto limit = styledWidth(element, element->style()->minWidth))
+        widths.raiseTo({*limit, *limit});
+}
+
+SideSpace WidthMeasure::sideSpaceOf(ldomNode* element, bool withMargins, bool withInsets) const
+{
+    const StyleRecord& style = *element->style();
+    SideSpace space;
+    for (const BoxSide side : {kSideLeft, kSideRight}) {
+        if (withMargins)
+            space.add(element, style.margin[side], _flags & BRF_NEGATIVE_SIDE_MARGINS);
+        if (withInsets)
+            space.add(element, style.padding[side], false);
+    }
+    if (withInsets)
+        space.pixels += bordersOf(element, style).horizontal();
+    return space;
+}
+
+ContentWidths WidthMeasure::measureContent(ldomNode* element, TextLanguageConfig* language, int insideMarkerWidth) const
+{
+    if (const std::optional<int> width = imageWidthOf(element))
+        return {*width, *width};
+    if (element->renderMethod() == RenderMethod::final)
+        return measureParagraph(element, language, insideMarkerWidth);
+    if (element->renderMethod() == RenderMethod::table)
+        return measureTable(element, language);
+
+    ContentWidths widths;
+    for (int i = 0; ldomNode* child = element->childAt(i); ++i)
+        widths.raiseTo(measureBlock(child, language));
+    return widths;
+}
+
+// -- paragraphs -------------------------------------------------------------------------------------------------------
+
+ContentWidths WidthMeasure::measureParagraph(ldomNode* element, TextLanguageConfig* language, int markerWidth) const
+{
+    const StyleLength textIndent = element->style()->textIndent;
+    const bool hangs = textIndent.value & 1;
+    const int indent = clampToBoxRange(lengthToPixels(element, textIndent, element->font()->fontSize()));
+
+    LineWidths line(markerWidth + (hangs ? 0 : indent), hangs ? indent : 0);
+    addInlineContent(line, element, language);
+    line.endLine();
+    return line.widths();
+}
+
+void WidthMeasure::addInlineContent(LineWidths& line, ldomNode* element, TextLanguageConfig* language) const
+{
+    for (int i = 0; ldomNode* child = element->childAt(i); ++i) {
+        if (child->isText())
+            line.addText(child->textContent(), element, language);
+        else if (child->renderMethod() == RenderMethod::inlined)
+            addInlineElement(line, child, languageOf(child, language), keepsLinesWhole(element));
+        else
+            line.addBlock(measureBlock(child, language));
+    }
+    if (element->nameId() == ElementId::pseudoElem)
+        line.addText(element->getContentPropertyText(), element, language);
+}
+
+void WidthMeasure::addInlineElement(LineWidths& line, ldomNode* element, TextLanguageConfig* language,
+                                    bool nowrap) const
+{
+    if (const std::optional<int> width = imageWidthOf(element)) {
+        if (*width > 0)
+            line.addObject({*width, *width}, nowrap);
+    } else if (element->nameId() == ElementId::br) {
+        line.endLine();
+    } else if (element->isInlineBoxWrapper()) {
+        line.addObject(measureBlock(element, language), nowrap);
+    } else {
+        addInlineContent(line, element, language);
+    }
+}
+
+// -- tables -----------------------------------------------------------------------------------------------------------
+
+ContentWidths WidthMeasure::measureTable(ldomNode* table, TextLanguageConfig* language) const
+{
+    MeasuredRows rows;
+    ContentWidths widths;
+    collectRows(table, language, rows, widths);
+    mathmlRegroupWidthCells(table->nameId(), table, rows);
+
+    const MeasuredColumns columns(rows);
+    widths.raiseTo(columns.total());
+    const StyleRecord& style = *table->style();
+    if (style.borderCollapse != BorderCollapse::Collapse) {
+        const int64_t spacing = lengthToPixels(table, style.borderSpacing[kHorizontal], 0);
+        widths.widenBy(clampToBoxRange(spacing * columns.gapCount()));
+    }
+    return widths;
+}
+
+void WidthMeasure::collectRows(ldomNode* parent, TextLanguageConfig* language, MeasuredRows& rows,
+                               ContentWidths& caption) const
+{
+    for (int i = 0; ldomNode* child = parent->childAt(i); ++i) {
+        if (child->renderMethod() == RenderMethod::invisible)
+            continue;
+        if (child->renderMethod() == RenderMethod::tableRow)
+            rows.push_back(measureRow(child, language));
+        else if (child->style()->display == Display::TableCaption)
+            caption.raiseTo(measureBlock(child, language));
+        else
+            collectRows(child, language, rows, caption);
+    }
+}
+
+std::vector<MeasuredCell> WidthMeasure::measureRow(ldomNode* row, TextLanguageConfig* language) const
+{
+    std::vector<MeasuredCell> cells;
+    for (int i = 0; ldomNode* cell = row->childAt(i); ++i) {
+        if (cell->renderMethod() == RenderMethod::invisible)
+            continue;
+        const ContentWidths widths = measureBlock(cell, language);
+        const uint16_t colspan = cell->hasAttribute(AttributeId::colspan) ? AttributeId::colspan : AttributeId::rbspan;
+        cells.push_back({widths.minimal, widths.maximal, cellSpanOf(cell->attributeValue(colspan)),
+                         cellSpanOf(cell->attributeValue(AttributeId::rowspan))});
+    }
+    return cells;
+}
+
+} // namespace
+
+void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, int direction, bool isRoot, uint32_t flags)
+{
+    const ContentWidths widths =
+        WidthMeasure(direction, flags).measureBlock(element, TextLanguageManager::getConfigForNode(element), isRoot);
+    minWidth = std::max(widths.minimal, 0);
+    maxWidth = std::max(widths.maximal, 0);
+}

@@ -1,0 +1,11 @@
+// How wide an element's content wants to be, before any layout: floats and inline-blocks shrink to it, table columns
+// are sized by it. Text is measured with its fonts; no render box is written.
+#pragma once
+
+#include <cstdint>
+
+class ldomNode;
+
+// maxWidth: where nothing has to wrap. minWidth: its widest unbreakable piece. The margins of a root are left out.
+void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, int direction, bool isRoot,
+                            uint32_t flags);

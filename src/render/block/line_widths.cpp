@@ -1,0 +1,137 @@
+#include "render/block/line_widths.h"
+
+#include <array>
+
+#include "dom/document.h"
+#include "graphics/fonts/font.h"
+#include "render/style_metrics.h"
+#include "render/text/format_pass.h"
+#include "style/style_record.h"
+
+namespace {
+
+constexpr int kChunkLength = 256;
+
+// Addresses and paths may break behind their separators.
+bool endsPathSegment(std::u32string_view text, size_t index)
+{
+    return (text[index] == '.' || text[index] == '/') && index + 1 < text.size() && text[index + 1] != ' ';
+}
+
+// Only ink that reaches out of its advance counts: the formatter gives no line less than the sum of its advances.
+int leftOverhang(LVFont& font, Char32 ch)
+{
+    return -font.leftBearing(ch, true);
+}
+
+int rightOverhang(LVFont& font, Char32 ch)
+{
+    return -font.rightBearing(ch, true);
+}
+
+void transformText(String32& text, TextTransform transform)
+{
+    if (transform == TextTransform::Uppercase)
+        text.toUpperCase();
+    else if (transform == TextTransform::Lowercase)
+        text.toLowerCase();
+    else if (transform == TextTransform::Capitalize)
+        text.capitalizeWords();
+}
+
+} // namespace
+
+void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* language)
+{
+    if (text.isEmpty())
+        return;
+    const StyleRecord& style = *element->style();
+    LVFont& font = *element->font();
+    transformText(text, style.textTransform);
+    const TextMeasuring options{language, lengthToPixels(element, style.letterSpacing, font.fontSize())};
+    const bool isPreformatted = style.whiteSpace >= WhiteSpace::Pre;
+    const int spacePercent = isPreformatted ? 100 : element->document()->textSpacing().spaceWidthScalePercent;
+
+    std::array<uint16_t, kChunkLength> ends;
+    std::array<uint8_t, kChunkLength> flags;
+    for (int start = 0; start < text.length();) {
+        const int length = std::min(text.length() - start, kChunkLength);
+        int count = font.measureChars(text.data() + start, length, ends.data(), flags.data(), INT16_MAX, '?', options);
+        if (count <= 0) { // the first character cannot be measured: it takes no room
+            count = 1;
+            ends[0] = flags[0] = 0;
+        }
+        for (size_t i = 0; i < size_t(count); ++i) {
+            int advance = ends[i] - (i > 0 ? ends[i - 1] : 0);
+            if (flags[i] & CHARFLAG_SPACE)
+                advance = int(int64_t(advance) * spacePercent / 100);
+            const Char32 ch = text[start + int(i)];
+            if (isPreformatted && ch == '\n')
+                endLine();
+            else if (isPreformatted || ch != ' ' || !_afterSpace)
+                addChar(font, text.view(), size_t(start) + i, advance, flags[i] & CHARFLAG_WRAP_AFTER);
+        }
+        start += count;
+    }
+
+    if (_word > 0) {
+        const int overhang = rightOverhang(font, text.lastChar());
+        _word += overhang;
+        _line += overhang;
+    }
+}
+
+void LineWidths::addChar(LVFont& font, std::u32string_view text, size_t index, int advance, bool wrapsAfter)
+{
+    const Char32 ch = text[index];
+    if (wrapsAfter || isEastAsianChar(ch))
+        endWord(_word > 0 && index > 0 ? rightOverhang(font, text[index - 1]) : 0);
+    if (wrapsAfter) {
+        _line += advance;
+        _trailingSpace = advance;
+        _afterSpace = ch == ' ';
+        return;
+    }
+
+    if (_word == 0) {
+        _word = leftOverhang(font, ch);
+        if (index == 0)
+            _line += _word;
+    }
+    addGlyph(advance);
+    if (endsPathSegment(text, index))
+        endWord();
+}
+
+void LineWidths::addGlyph(int advance)
+{
+    _line += advance;
+    _word += advance;
+    _trailingSpace = 0;
+    _afterSpace = false;
+}
+
+void LineWidths::addObject(ContentWidths object, bool joinsWord)
+{
+    if (!joinsWord)
+        endWord();
+    addGlyph(object.minimal);
+    _line += object.maximal - object.minimal;
+    if (!joinsWord)
+        endWord();
+}
+
+void LineWidths::endWord(int overhang)
+{
+    _widths.minimal = std::max(_widths.minimal, clampToBoxRange(_word + overhang));
+    _word = 0;
+}
+
+void LineWidths::endLine()
+{
+    endWord();
+    _widths.maximal = std::max(_widths.maximal, clampToBoxRange(_line - _trailingSpace));
+    _line = _word = _laterIndent;
+    _trailingSpace = 0;
+    _afterSpace = true;
+}

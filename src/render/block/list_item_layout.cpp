@@ -1,0 +1,48 @@
+#include "render/block/list_item_layout.h"
+
+#include "dom/document.h"
+#include "dom/tree/render_box.h"
+#include "render/text/formatted_text.h"
+#include "render/text/list_item_marker.h"
+#include "style/render_method.h"
+#include "style/style_record.h"
+
+namespace {
+
+constexpr int kLineHeightOfStyle = -1;
+
+ldomNode* firstVisibleChild(const ldomNode* element)
+{
+    for (int i = 0; ldomNode* child = element->childAt(i); ++i) {
+        if (child->renderMethod() != RenderMethod::invisible)
+            return child;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+int listItemMarkerHeight(ldomNode* item, int itemWidth, int direction)
+{
+    FormattedText text;
+    text.formatter()->skipAlignment = true;
+    String32 marker;
+    int markerWidth = 0;
+    buildListItemMarker(marker, item, markerWidth, &text, kLineHeightOfStyle, LSRC_ALIGN_LEFT);
+    if (marker.isEmpty())
+        return 0;
+    // However narrow the item is, its marker takes one line.
+    text.format(std::max(itemWidth, markerWidth), item->document()->pageHeight(), direction);
+    return text.lines().empty() ? 0 : text.lines().front().height;
+}
+
+void handMarkerToFirstParagraph(ldomNode* item)
+{
+    if (item->style()->listStyleType == ListStyleType::None)
+        return;
+    ldomNode* element = firstVisibleChild(item);
+    while (element && element->renderMethod() != RenderMethod::final)
+        element = firstVisibleChild(element);
+    if (element)
+        ldomRenderBoxAccess(element).setListItemNode(item->nodeIndex());
+}

@@ -1,0 +1,10 @@
+// What a list item whose content is blocks must do for its marker, in both block layouts.
+#pragma once
+
+class ldomNode;
+
+// The item is at least that high, also when it is empty.
+int listItemMarkerHeight(ldomNode* item, int itemWidth, int direction);
+
+// A marker that doesn't hang outside begins the item's first paragraph: tells that paragraph so.
+void handMarkerToFirstParagraph(ldomNode* item);

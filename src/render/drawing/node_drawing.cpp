@@ -1,0 +1,392 @@
+#include "render/drawing/node_drawing.h"
+
+#include <memory>
+#include <vector>
+
+#include "dom/document.h"
+#include "dom/page/highlight.h"
+#include "dom/tree/node.h"
+#include "dom/tree/render_box.h"
+#include "graphics/ink_measurement_draw_buf.h"
+#include "render/block/float_intrusion.h"
+#include "render/block_rendering_flags.h"
+#include "render/drawing/node_background.h"
+#include "render/drawing/node_border.h"
+#include "render/style_metrics.h"
+#include "render/text/formatted_text.h"
+#include "render/text/list_item_marker.h"
+#include "style/render_method.h"
+#include "style/style_record.h"
+
+namespace {
+
+struct Layers {
+    bool content;
+    bool background;
+    bool ownBorder = true;
+};
+
+constexpr Layers kAllLayers = {.content = true, .background = true};
+constexpr Layers kContentOnly = {.content = true, .background = false};
+constexpr Layers kBackgroundOnly = {.content = false, .background = true};
+
+ldomRenderBox renderBoxOf(const ldomNode* node)
+{
+    ldomRenderBox box;
+    node->readRenderBox(box);
+    return box;
+}
+
+// Their cells show their background colour and their borders for them.
+bool isRowOrRowGroup(RenderMethod method)
+{
+    return method == RenderMethod::tableRow || isRowGroup(method);
+}
+
+// An element on its way to the buffer.
+struct Element {
+    ldomNode* node;
+    const ldomRenderBox& box;
+    StyleRef style; // formatting its text may give the node another
+    Rect rect;      // in the buffer
+    bool hidden;
+
+    int direction() const { return box.flags & kBoxDirectionMask; }
+    bool isRightToLeft() const { return direction() == int(Direction::Rtl); }
+    bool showsOutsideMarker() const
+    {
+        return style->display == Display::ListItem && !hidden && isListMarkerOutside(*style, isRightToLeft());
+    }
+
+    // Border and padding of one side; a padding in percent is of `base`.
+    int frame(BoxSide side, int base) const
+    {
+        constexpr BorderSide kBorders[] = {kBorderLeft, kBorderRight, kBorderTop, kBorderBottom};
+        return lengthToPixels(node, style->padding[side], base) + getBorderWidth(node, *style, kBorders[side]);
+    }
+};
+
+// Where a final block's text stands within its box.
+struct TextArea {
+    int x;
+    int y;
+    int width;
+};
+
+TextArea textAreaOf(const Element& block)
+{
+    const ldomRenderBox& box = block.box;
+    if (box.flags & kBoxInnerSet)
+        return {box.innerX, box.innerY, box.innerWidth};
+    const int left = block.frame(kSideLeft, box.width);
+    return {left, block.frame(kSideTop, box.width), box.width - left - block.frame(kSideRight, box.width)};
+}
+
+Rect textRectInDocument(const Element& block)
+{
+    Rect rect;
+    block.node->computeAbsoluteRect(rect, true);
+    if (block.box.flags & kBoxInnerSet)
+        return rect;
+    const TextArea area = textAreaOf(block);
+    return {rect.left + area.x, rect.top + area.y, rect.left + area.x + area.width,
+            rect.bottom - block.frame(kSideBottom, block.box.width)};
+}
+
+// The spans that reach into the block's text or the given rows above and below it, counted from the text's corner.
+ldomHighlightSpanList spansWithin(const Element& block, const ldomHighlightSpanList* spans, int above, int below)
+{
+    if (!spans || spans->isEmpty())
+        return {};
+    const Rect text = textRectInDocument(block);
+    const Rect rows = {text.left, text.top - above, text.right, text.bottom + below};
+    return ldomHighlightSpanList(*spans, text, &rows);
+}
+
+// A marker makes way for the floats at the top of its item.
+int markerShiftBeside(ldomNode* block, int width, bool rightToLeft)
+{
+    FloatIntrusion floats;
+    floats.loadFromNode(block, width);
+    return floats.topFloatsReach(width, rightToLeft);
+}
+
+int markerShiftOfContainer(const Element& item)
+{
+    if (!item.node->document()->hasBlockRenderingFlag(BRF_ENHANCED_LAYOUT))
+        return 0;
+    ldomNode* first = item.node->firstChildNode();
+    while (first && first->renderMethod() != RenderMethod::final)
+        first = first->firstChildNode();
+    if (!first)
+        return 0;
+    const ldomRenderBox box = renderBoxOf(first);
+    return box.flags & kBoxInnerSet ? markerShiftBeside(first, box.innerWidth, item.isRightToLeft()) : 0;
+}
+
+// The index behind the last of the children that the overflow of child `first` reaches, or the overflow of one of
+// those.
+int endOfOverflowGroup(const ldomNode* parent, int first, const ldomRenderBox& firstBox)
+{
+    int reach = firstBox.y + firstBox.height + firstBox.overflowBottom;
+    int index = first + 1;
+    while (const ldomNode* child = parent->childAt(index)) {
+        ++index;
+        if (child->isActiveFloatBox())
+            continue;
+        const ldomRenderBox box = renderBoxOf(child);
+        if (box.y + box.height >= reach && box.overflowBottom == 0)
+            break;
+        reach = std::max(reach, box.y + box.height + box.overflowBottom);
+    }
+    return index;
+}
+
+// Paints into one band of a buffer. An `origin` is the point of the buffer that a render box counts from.
+struct NodePainter {
+    LVDrawBuf& buffer;
+    int bandTop;
+    int bandBottom;
+    int pageHeight;
+    const ldomHighlightSpanList* marks = nullptr;
+    const ldomHighlightSpanList* bookmarks = nullptr;
+    bool isExcerpt = false;
+
+    void paint(ldomNode* node, Point origin, Layers layers) const { paint(node, renderBoxOf(node), origin, layers); }
+
+private:
+    void paint(ldomNode* node, const ldomRenderBox& box, Point origin, Layers layers) const;
+    bool isVisited(const ldomNode* node, const ldomRenderBox& box, const Rect& rect) const;
+    void paintBackgroundImage(const Element& element) const;
+    void paintByMethod(const Element& element, RenderMethod method, Layers layers) const;
+    void paintPlaceholder(const Rect& rect) const;
+    void paintFinalBlock(const Element& block, Layers layers) const;
+    void paintContainer(const Element& container, Layers layers) const;
+    void paintChildren(ldomNode* parent, Point origin, Layers layers) const;
+    void paintInFlow(ldomNode* parent, int first, int end, Point origin, Layers layers) const;
+    void paintMarker(const Element& item, Point corner, bool endsAtCorner) const;
+};
+
+void NodePainter::paint(ldomNode* node, const ldomRenderBox& box, Point origin, Layers layers) const
+{
+    const Point corner = {origin.x + box.x, origin.y + box.y};
+    const Rect rect = {corner.x, corner.y, corner.x + box.width, corner.y + box.height};
+    if (!node->isElement() || !isVisited(node, box, rect) || !node->style())
+        return;
+
+    const bool hidden = node->style()->visibility >= Visibility::Hidden && !buffer.drawsInvisibleContent();
+    const Element element = {node, box, node->computedStyle(), rect, hidden};
+    const RenderMethod method = node->renderMethod();
+
+    const Color32 outerBackground = buffer.backgroundColor();
+    if (element.style->backgroundColor.isColor() && !isRowOrRowGroup(method) && !hidden) {
+        buffer.setBackground(Color32(element.style->backgroundColor.value));
+        if (layers.background)
+            buffer.fillRectangle(rect, Color32(element.style->backgroundColor.value));
+    }
+    if (layers.background && !hidden && !element.style->backgroundImage.isEmpty())
+        paintBackgroundImage(element);
+    paintByMethod(element, method, layers);
+    buffer.setBackground(outerBackground);
+}
+
+bool NodePainter::isVisited(const ldomNode* node, const ldomRenderBox& box, const Rect& rect) const
+{
+    if (rect.bottom + box.overflowBottom > bandTop && rect.top - box.overflowTop < bandBottom)
+        return true;
+    // The legacy layout doesn't note how far cells reach out of their row.
+    return !node->document()->hasBlockRenderingFlag(BRF_ENHANCED_LAYOUT) && isRowOrRowGroup(node->renderMethod());
+}
+
+// That of a body also lies under the margins, and under the whole of a page that the body begins.
+void NodePainter::paintBackgroundImage(const Element& element) const
+{
+    const DrawBufStateSaver saved(buffer);
+    Rect area = element.rect;
+    if (element.node->nameId() == ElementId::body) {
+        const Rect clip = buffer.clipRect();
+        const bool coversPage = area.top <= bandTop && clip.bottom != buffer.bufferHeight();
+        area = coversPage ? buffer.fullRect() : Rect{0, area.top, buffer.bufferWidth(), area.bottom};
+        if (coversPage && !isExcerpt)
+            buffer.setClipRectangle({clip.left, 0, clip.right, buffer.bufferHeight()});
+    }
+    drawNodeBackgroundImage(element.node, *element.style, buffer, area);
+}
+
+void NodePainter::paintByMethod(const Element& element, RenderMethod method, Layers layers) const
+{
+    switch (method) {
+    case RenderMethod::killed:
+        if (layers.content && !element.hidden)
+            paintPlaceholder(element.rect);
+        break;
+    case RenderMethod::final:
+        if (layers.content)
+            paintFinalBlock(element, layers);
+        break;
+    case RenderMethod::inlined:
+        if (element.node->isInlineBoxWrapper())
+            paintContainer(element, layers);
+        break;
+    case RenderMethod::block:
+    case RenderMethod::table:
+        paintContainer(element, layers);
+        break;
+    case RenderMethod::tableRowGroup:
+    case RenderMethod::tableHeaderGroup:
+    case RenderMethod::tableFooterGroup:
+    case RenderMethod::tableRow:
+        paintContainer(element, {layers.content, layers.background, false});
+        break;
+    case RenderMethod::invisible:
+    case RenderMethod::tableColumnGroup:
+    case RenderMethod::tableColumn:
+        break;
+    }
+    // To a formula a space is as solid as a letter.
+    if (element.node->nameId() == ElementId::mspace && layers.content && buffer.drawsInvisibleContent())
+        buffer.fillRectangle(element.rect, 0);
+}
+
+// A red ring with a bar through it.
+void NodePainter::paintPlaceholder(const Rect& rect) const
+{
+    constexpr Color32 kRed = 0xFF0000;
+    const auto [left, top, right, bottom] = rect;
+    const int width = rect.width();
+    const int64_t height = rect.height();
+    const int ring = width / 4;
+    buffer.fillRectangle({left + ring, top, right - 1, top + ring}, kRed);
+    buffer.fillRectangle({left, top + ring, left + ring, bottom - 1}, kRed);
+    buffer.fillRectangle({right - ring, top, right, bottom - ring}, kRed);
+    buffer.fillRectangle({left, bottom - ring, right - ring, bottom}, kRed);
+    buffer.fillRectangle({left + width / 6, top + int(height * 3 / 8), left + width * 5 / 6, top + int(height * 5 / 8)},
+                         kRed);
+}
+
+// The text of a hidden block is drawn too: its runs know themselves whether they are visible.
+void NodePainter::paintFinalBlock(const Element& block, Layers layers) const
+{
+    if (layers.ownBorder && !block.hidden)
+        drawNodeBorder(block.node, *block.style, buffer, block.rect);
+
+    const TextArea area = textAreaOf(block);
+    const Point corner = {block.rect.left + area.x, block.rect.top + area.y};
+    if (block.showsOutsideMarker()) {
+        const bool rightToLeft = block.isRightToLeft();
+        const int edge = rightToLeft ? block.rect.right : block.rect.left;
+        paintMarker(block, {edge + markerShiftBeside(block.node, area.width, rightToLeft), corner.y}, !rightToLeft);
+    }
+
+    LVRef<FormattedText> text;
+    ldomRenderBoxAccess box(block.node);
+    block.node->formatFinalBlock(text, box, area.width);
+    box.flush();
+    if (!text)
+        return;
+
+    const ldomHighlightSpanList ownMarks = spansWithin(block, marks, block.box.overflowTop, block.box.overflowBottom);
+    const ldomHighlightSpanList ownBookmarks = spansWithin(block, bookmarks, 0, 0);
+    text->draw(buffer, corner.x, corner.y, ownMarks.isEmpty() ? nullptr : &ownMarks,
+               ownBookmarks.isEmpty() ? nullptr : &ownBookmarks);
+}
+
+void NodePainter::paintContainer(const Element& container, Layers layers) const
+{
+    ldomNode* node = container.node;
+    const Point origin = {container.rect.left, container.rect.top};
+    if (!layers.content)
+        return paintInFlow(node, 0, node->childCount(), origin, kBackgroundOnly);
+
+    if (layers.ownBorder && !container.hidden)
+        drawNodeBorder(node, *container.style, buffer, container.rect);
+    if (container.showsOutsideMarker()) {
+        const bool rightToLeft = container.isRightToLeft();
+        const int edge = rightToLeft ? container.rect.right : container.rect.left;
+        const int inset = container.frame(kSideTop, node->parentNode() ? renderBoxOf(node->parentNode()).width : 0);
+        paintMarker(container, {edge + markerShiftOfContainer(container), origin.y + inset}, rightToLeft);
+    }
+    paintChildren(node, origin, layers.background ? kAllLayers : kContentOnly);
+}
+
+// Floats come last. Where a child overflows into those below it, all their backgrounds come first, lest they cover it.
+void NodePainter::paintChildren(ldomNode* parent, Point origin, Layers layers) const
+{
+    std::vector<ldomNode*> floats;
+    int paintedUpTo = 0;
+    for (int index = 0; ldomNode* child = parent->childAt(index); ++index) {
+        if (child->isActiveFloatBox()) {
+            floats.push_back(child);
+        } else if (index >= paintedUpTo) {
+            const ldomRenderBox box = renderBoxOf(child);
+            if (box.overflowBottom == 0 || !layers.background) {
+                paint(child, box, origin, layers);
+                continue;
+            }
+            paintedUpTo = endOfOverflowGroup(parent, index, box);
+            paintInFlow(parent, index, paintedUpTo, origin, kBackgroundOnly);
+            paintInFlow(parent, index, paintedUpTo, origin, kContentOnly);
+        }
+    }
+    for (ldomNode* floatBox : floats)
+        paint(floatBox, origin, kAllLayers);
+}
+
+void NodePainter::paintInFlow(ldomNode* parent, int first, int end, Point origin, Layers layers) const
+{
+    for (int index = first; index < end; ++index) {
+        if (ldomNode* child = parent->childAt(index); !child->isActiveFloatBox())
+            paint(child, origin, layers);
+    }
+}
+
+// The marker starts at the corner, or ends there.
+void NodePainter::paintMarker(const Element& item, Point corner, bool endsAtCorner) const
+{
+    constexpr int kLineHeightOfStyle = -1;
+    const std::unique_ptr<FormattedText> marker(item.node->document()->createFormattedText());
+    String32 text;
+    int width = 0;
+    buildListItemMarker(text, item.node, width, marker.get(), kLineHeightOfStyle,
+                        item.isRightToLeft() ? LSRC_ALIGN_RIGHT : 0);
+    if (text.isEmpty())
+        return;
+    marker->format(width, pageHeight, item.direction());
+    marker->draw(buffer, endsAtCorner ? corner.x - width : corner.x, corner.y);
+}
+
+} // namespace
+
+void drawDocumentNode(ldomNode* node, LVDrawBuf& buffer, int x0, int y0, int /*dx*/, int dy, int docX, int docY,
+                      int pageHeight, const ldomHighlightSpanList* marks, const ldomHighlightSpanList* bookmarks,
+                      bool drawContent, bool drawBackground, bool skipOwnBorder)
+{
+    const NodePainter painter = {buffer, y0, y0 + dy, pageHeight, marks, bookmarks};
+    painter.paint(node, {x0 + docX, y0 + docY}, {drawContent, drawBackground, !skipOwnBorder});
+}
+
+void drawDocumentExcerpt(ldomNode* root, LVDrawBuf& buffer, int x0, int y0, int dy, int docY, int pageHeight,
+                         const ldomHighlightSpanList* marks)
+{
+    const NodePainter painter = {buffer, y0, y0 + dy, pageHeight, marks, nullptr, true};
+    painter.paint(root, {x0, y0 + docY}, kAllLayers);
+}
+
+bool measureNodeInk(ldomNode* node, Rect& insets, bool drawHiddenContent, bool ignoreFillsAndLines, bool skipOwnBorder,
+                    Rect* boxInParent)
+{
+    const ldomRenderBox box = renderBoxOf(node);
+    if (boxInParent)
+        *boxInParent = {box.x, box.y, box.x + box.width, box.y + box.height};
+
+    LVInkMeasurementDrawBuf buffer(drawHiddenContent, ignoreFillsAndLines);
+    buffer.setSkipClippedGlyphs(true);
+    drawDocumentNode(node, buffer, 0, 0, box.width, box.height, -box.x, -box.y, node->document()->pageHeight(), nullptr,
+                     nullptr, true, false, skipOwnBorder);
+
+    Rect ink;
+    if (!buffer.getInkArea(ink))
+        return false;
+    insets = {ink.left, ink.top, box.width - ink.right, box.height - ink.bottom};
+    return true;
+}

@@ -1,0 +1,94 @@
+#include "render/mathml/math_building.h"
+
+#include <utility>
+
+#include "dom/tree/node.h"
+#include "render/mathml/math_element.h"
+#include "render/mathml/math_names.h"
+#include "render/mathml/math_variant.h"
+
+namespace {
+
+constexpr Char32 kMinusSign = 0x2212;
+
+bool keepsText(uint16_t id)
+{
+    return isMathTokenId(id) || !(isMathElementId(id) || id == ElementId::mathBox);
+}
+
+MathVariant variantFor(const ldomNode* token, const String32& text)
+{
+    for (const ldomNode* element = token; element; element = element->parentNode()) {
+        if (const auto variant = mathVariantNamed(mathmlLowerAttribute(element, AttributeId::mathvariant).view()))
+            return *variant;
+        if (element->nameId() == ElementId::math)
+            break;
+    }
+    const bool isVariable = token->nameId() == ElementId::mi && text.length() == 1;
+    return isVariable ? MathVariant::Italic : MathVariant::Normal;
+}
+
+void applyVariant(String32& text, MathVariant variant)
+{
+    if (variant == MathVariant::Normal)
+        return;
+    for (Char32& character : std::span(text.mutableData(), size_t(text.length())))
+        character = styledMathChar(character, variant);
+}
+
+// An accent stands in a cell of its own, where a combining mark would have nothing to sit on.
+Char32 spacingFormOf(Char32 character)
+{
+    static constexpr std::pair<Char32, Char32> kForms[] = {
+        {0x0302, 0x02C6}, {0x0303, '~'}, {0x0304, 0x00AF}, {0x0305, 0x00AF}, {0x030C, 0x02C7}, {0x0332, '_'},
+    };
+    for (const auto& [combining, spacing] : kForms) {
+        if (combining == character)
+            return spacing;
+    }
+    return character;
+}
+
+String32 withEscaped(const String32& text, const String32& quote)
+{
+    if (quote.isEmpty())
+        return text;
+    String32 escaped;
+    escaped.reserve(2 * text.length());
+    std::u32string_view rest = text.view();
+    for (size_t found; (found = rest.find(quote.view())) != rest.npos;
+         rest.remove_prefix(found + quote.view().size())) {
+        escaped.append(rest.substr(0, found));
+        escaped.append(U'\\');
+        escaped.append(quote);
+    }
+    escaped.append(rest);
+    return escaped;
+}
+
+String32 withQuotesEscaped(const ldomNode* literal, const String32& text)
+{
+    const String32 left = mathAttributeOr(literal, AttributeId::lquote, U"\"");
+    const String32 right = mathAttributeOr(literal, AttributeId::rquote, U"\"");
+    const String32 escaped = withEscaped(text, left);
+    return right == left ? escaped : withEscaped(escaped, right);
+}
+
+} // namespace
+
+String32 mathmlTextFor(ldomNode* node, const Char32* text, int length)
+{
+    const uint16_t id = node->nameId();
+    if (!keepsText(id))
+        return {};
+    String32 kept(text, length);
+    kept.trim();
+    if (kept.isEmpty())
+        return kept;
+
+    applyVariant(kept, variantFor(node, kept));
+    const bool isMinus = id == ElementId::mo && kept == U"-";
+    const Char32 first = isMinus ? kMinusSign : spacingFormOf(kept[0]);
+    kept.mutableData()[0] = first;
+    return id == ElementId::ms ? withQuotesEscaped(node, kept) : kept;
+}

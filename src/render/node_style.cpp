@@ -1,0 +1,276 @@
+#include "render/node_style.h"
+
+#include "core/log.h"
+#include "core/text/string_convert.h"
+#include "dom/document.h"
+#include "dom/dom_versions.h"
+#include "render/block_rendering_flags.h"
+#include "render/mathml/math_names.h"
+#include "render/mathml/math_style.h"
+#include "render/style_inheritance.h"
+#include "render/style_memo.h"
+#include "style/boxes/wrapper_boxes.h"
+#include "style/css/content_property.h"
+#include "style/css/style_declaration.h"
+
+namespace {
+
+constexpr char kMathMlNamespace[] = "http://www.w3.org/1998/Math/MathML";
+
+// -- before the cascade -----------------------------------------------------------------------------------------------
+
+Display initialDisplay(uint32_t domVersion)
+{
+    return domVersion < kDomVersionInlineByDefault ? Display::Inherit : Display::Inline;
+}
+
+void applyOldElementDefaults(StyleRecord& style, uint16_t id, uint32_t domVersion)
+{
+    if (domVersion < kDomVersionHtmlRules && id >= ElementId::details && id <= ElementId::wbr)
+        style.display = initialDisplay(domVersion);
+
+    if (domVersion < kDomVersionHtmlBlocks) {
+        if (id == ElementId::form)
+            style.display = Display::None;
+        else if (id == ElementId::code)
+            style.whiteSpace = WhiteSpace::Pre;
+        else if (id >= ElementId::address && id <= ElementId::xmp)
+            style.display = initialDisplay(domVersion);
+    }
+
+    if (domVersion < kDomVersionInlineByDefault) {
+        if (id == ElementId::cite)
+            style.display = Display::Block;
+        else if (id == ElementId::li)
+            style.display = Display::ListItemFinal;
+        else if (id == ElementId::style)
+            style.display = Display::Inline;
+    }
+}
+
+// The alignment of a block that centres a table is not meant for the text in its cells.
+void alignAsBody(StyleRecord& style, const ldomNode* table)
+{
+    for (const ldomNode* node = table->parentNode(); node; node = node->parentNode()) {
+        if (node->nameId() == ElementId::body && node->style()) {
+            style.textAlign = node->style()->textAlign;
+            return;
+        }
+    }
+}
+
+bool isMathCase(const ldomNode* node)
+{
+    return node->nameId() == ElementId::caseElement &&
+           node->attributeValue(AttributeId::requiredNamespace) == kMathMlNamespace;
+}
+
+// Of the alternatives in an EPUB `switch` we can show MathML, else the default.
+bool isRejectedAlternative(const ldomNode* alternative)
+{
+    const ldomNode* parent = alternative->parentThroughBoxes();
+    if (!parent || parent->nameId() != ElementId::switchElement)
+        return false;
+    if (alternative->nameId() == ElementId::caseElement)
+        return !isMathCase(alternative);
+    int counter = 0;
+    return parent->findChildThroughBoxes(1, isMathCase, counter) != nullptr;
+}
+
+void applyElementDefaults(StyleRecord& style, const ldomNode* node)
+{
+    const uint16_t id = node->nameId();
+    const uint32_t domVersion = node->document()->requestedDomVersion();
+    style.display = initialDisplay(domVersion);
+    if (const ElementDefaultProps* defaults = node->elementDefaults()) {
+        style.display = defaults->display;
+        style.whiteSpace = defaults->whiteSpace;
+        applyOldElementDefaults(style, id, domVersion);
+    }
+
+    if (id == ElementId::table)
+        alignAsBody(style, node);
+    else if ((id == ElementId::caseElement || id == ElementId::defaultElement) && isRejectedAlternative(node))
+        style.display = Display::None;
+}
+
+// -- the cascade ------------------------------------------------------------------------------------------------------
+
+void applyStyleAttribute(StyleRecord& style, const ldomNode* node)
+{
+    ldomDocument* document = node->document();
+    const String32 value = node->attributeValue(AttributeId::style);
+    if (value.isEmpty() || !document->docFlag(DOC_FLAG_ENABLE_INTERNAL_STYLES))
+        return;
+
+    const String8 block = String8("{") + string32ToUtf8(value) + "}";
+    const Char8* cursor = block.data();
+    StyleDeclaration declaration;
+    if (declaration.parseText(cursor, int(document->requestedDomVersion()), false, document, String32()))
+        declaration.applyToStyle(style);
+}
+
+bool isPartOfFormula(const ldomNode* node, uint16_t id)
+{
+    if (isMathElementId(id))
+        return true;
+    if (id != ElementId::img && id != ElementId::annotation && id != ElementId::pseudoElem && !isBoxElementId(id))
+        return false;
+    const ldomNode* owner = node->parentThroughBoxes();
+    if (!owner)
+        return false;
+    return id == ElementId::img ? owner->nameId() == ElementId::mglyph : isMathElementId(owner->nameId());
+}
+
+// -- after the cascade: what layout can't do is turned into what it can -----------------------------------------------
+
+void restrictDisplayByKind(StyleRecord& style, const ldomNode* node)
+{
+    if (isImageElement(node)) {
+        if (style.display == Display::Table)
+            style.display = Display::Block;
+        else if (style.display == Display::InlineTable || isTablePart(style.display))
+            style.display = Display::Inline;
+    } else if (node->nameId() == ElementId::br && style.display != Display::None) {
+        style.display = Display::Inline;
+    } else if (node->nameId() == ElementId::stylesheet) {
+        style.display = Display::None;
+    }
+}
+
+void applyFloatRules(StyleRecord& style, const ldomNode* node)
+{
+    const ldomDocument& document = *node->document();
+    if (!document.hasBlockRenderingFlag(BRF_WRAP_FLOATS))
+        style.floatSide = FloatSide::None;
+    else if (node->nameId() == ElementId::floatBox)
+        takeRoleOfFloat(style, node);
+    else if (style.isFloating() && style.display < Display::Block &&
+             document.hasBlockRenderingFlag(BRF_FLOATS_AS_BLOCKS))
+        style.display = Display::Block;
+}
+
+void applyInlineBlockRules(StyleRecord& style, const ldomNode* node, Display defaultDisplay)
+{
+    const ldomDocument& document = *node->document();
+    if (document.hasBlockRenderingFlag(BRF_BOX_INLINE_BLOCKS)) {
+        if (node->nameId() == ElementId::inlineBox)
+            takeRoleOfInlineBlock(style, node);
+    } else if (style.display == Display::InlineBlock) {
+        style.display = defaultDisplay;
+    } else if (style.display == Display::InlineTable) {
+        style.display = document.hasBlockRenderingFlag(BRF_ENHANCED_LAYOUT) ? defaultDisplay : Display::Block;
+    }
+}
+
+void applyOldDisplayRules(StyleRecord& style, const StyleRecord& parent, uint32_t domVersion)
+{
+    if (domVersion < kDomVersionPathsThroughBoxes && style.display == Display::Ruby)
+        style.display = Display::Inline;
+    if (domVersion < kDomVersionInlineByDefault && style.display == Display::Inherit)
+        style.display = parent.display;
+}
+
+// Empties the slot; true when it held the style of a pseudo-element that shows something.
+bool takePseudoElement(std::unique_ptr<StyleRecord>& slot)
+{
+    const std::unique_ptr<StyleRecord> style = std::move(slot);
+    return style && style->display != Display::None && generatesContent(style->content);
+}
+
+// -- the whole --------------------------------------------------------------------------------------------------------
+
+ComputedStyle computeStyle(ldomNode* node, const std::vector<MatchedRule>& rules, const StyleRecord& parent,
+                           const LVFont& parentFont)
+{
+    const StyleRef record(new StyleRecord);
+    StyleRecord& style = *record;
+    applyElementDefaults(style, node);
+    const Display defaultDisplay = style.display;
+
+    DocStyleSheet::applyRules(rules, node, style);
+    applyStyleAttribute(style, node);
+    if (isPartOfFormula(node, node->nameId()))
+        mathmlApplyStyle(node, style);
+
+    restrictDisplayByKind(style, node);
+    applyInlineBlockRules(style, node, defaultDisplay);
+    applyFloatRules(style, node); // afterwards: a floating inline block must not fall back to inline
+    applyOldDisplayRules(style, parent, node->document()->requestedDomVersion());
+    completeStyleFromParent(style, parent, parentFont, node);
+
+    if (node->nameId() == ElementId::pseudoElem)
+        resolveContentProperty(style, node);
+    style.pseudoFlags = 0;
+    return {record, takePseudoElement(style.beforeStyle), takePseudoElement(style.afterStyle)};
+}
+
+// Whether more goes into the element's style than its name, its rules, its style attribute and its parent's style.
+bool styleDependsOnTree(const ldomNode* node)
+{
+    switch (const uint16_t id = node->nameId()) {
+    case ElementId::table:
+    case ElementId::caseElement:
+    case ElementId::defaultElement:
+    case ElementId::floatBox:
+    case ElementId::inlineBox:
+    case ElementId::pseudoElem:
+        return true;
+    default:
+        return isPartOfFormula(node, id);
+    }
+}
+
+ComputedStyle findOrComputeStyle(ldomNode* node, const StyleRef& parent, const LVFont& parentFont)
+{
+    ldomDocument& document = *node->document();
+    std::shared_ptr<StyleMemo>& memo = document.styleMemo();
+    if (!memo)
+        memo = std::make_shared<StyleMemo>();
+
+    std::vector<MatchedRule>& rules = memo->ruleBuffer();
+    document.styleSheet().findMatchingRules(node, rules);
+    if (styleDependsOnTree(node))
+        return computeStyle(node, rules, *parent, parentFont);
+
+    ComputedStyle& known = memo->placeFor(*node, rules, parent, parentFont);
+    if (!known.record)
+        known = computeStyle(node, rules, *parent, parentFont);
+    return known;
+}
+
+} // namespace
+
+void computeNodeStyle(ldomNode* node, StyleRef parentStyle, FontRef parentFont)
+{
+    // A parent whose start tag was never completed has no style before it ends.
+    if (!parentStyle)
+        parentStyle = node->document()->defaultStyle();
+    if (!parentFont)
+        parentFont = node->document()->defaultFont();
+
+    const ComputedStyle style = findOrComputeStyle(node, parentStyle, *parentFont);
+    node->assignStyle(style.record);
+    if (!node->style()) {
+        ZRLog::writeError("NULL style set!!!");
+        node->assignStyle(style.record);
+    }
+    node->lookupStyleAndFont();
+
+    if (style.hasBefore)
+        node->addPseudoElementChild(true);
+    if (style.hasAfter)
+        node->addPseudoElementChild(false);
+}
+
+void copyNodeStyle(const StyleRecord& from, StyleRecord& to)
+{
+    static_cast<StyleProperties&>(to) = from;
+}
+
+StyleRef workingCopyOf(const StyleRecord& style)
+{
+    StyleRef copy(new StyleRecord);
+    copyNodeStyle(style, *copy);
+    return copy;
+}

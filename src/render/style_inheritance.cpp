@@ -1,0 +1,135 @@
+#include "render/style_inheritance.h"
+
+#include <algorithm>
+
+#include "dom/document.h"
+#include "render/style_metrics.h"
+#include "style/style_record.h"
+
+namespace {
+
+void inheritKeywords(StyleRecord& style, const StyleRecord& parent)
+{
+    const auto inherit = [&]<class Code>(Code StyleProperties::*field) {
+        if (style.*field == Code::Inherit)
+            style.*field = parent.*field;
+    };
+    inherit(&StyleRecord::whiteSpace);
+    inherit(&StyleRecord::textAlign);
+    inherit(&StyleRecord::textAlignLast);
+    inherit(&StyleRecord::textDecoration);
+    inherit(&StyleRecord::textTransform);
+    inherit(&StyleRecord::hyphenate);
+    inherit(&StyleRecord::orphans);
+    inherit(&StyleRecord::widows);
+    inherit(&StyleRecord::listStyleType);
+    inherit(&StyleRecord::listStylePosition);
+    inherit(&StyleRecord::visibility);
+    inherit(&StyleRecord::lineBreak);
+    inherit(&StyleRecord::wordBreak);
+    inherit(&StyleRecord::pageBreakBefore);
+    inherit(&StyleRecord::pageBreakAfter);
+    inherit(&StyleRecord::pageBreakInside);
+    inherit(&StyleRecord::fontStyle);
+    if (style.verticalAlign == StyleRecord::verticalAlignOf(VerticalAlign::Inherit))
+        style.verticalAlign = parent.verticalAlign;
+}
+
+// A keyword that the property has no use for counts as "inherit".
+bool isOpen(StyleLength length)
+{
+    return length.isInherit() || length.isUnspecified();
+}
+
+FontWeight resolveFontWeight(FontWeight weight, FontWeight parent)
+{
+    using enum FontWeight;
+    switch (weight) {
+    case Inherit:
+        return parent;
+    case Normal:
+        return W400;
+    case Bold:
+        return W700;
+    case Bolder:
+        return parent < W400 ? W400 : parent < W600 ? W700 : W900;
+    case Lighter:
+        return parent < W400 ? W100 : parent < W600 ? W300 : parent < W800 ? W400 : W700;
+    default:
+        return weight;
+    }
+}
+
+StyleLength resolveFontSize(StyleLength size, StyleLength parent)
+{
+    if (isOpen(size) || size.isColor())
+        return parent;
+    if (!dependsOnFontSize(size))
+        return size;
+    const int parentsPerUnit = size.isPercent() ? 100 : size.unit == StyleLengthUnit::em ? 1 : 2;
+    const int64_t value = int64_t(size.value) * parent.value / (parentsPerUnit * StyleLength::kOne);
+    return {parent.unit, int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX))};
+}
+
+void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont)
+{
+    if (style.fontFamily == GenericFontFamily::Any) {
+        style.fontFamily = parent.fontFamily;
+        style.fontName = parentFont.typefaceName();
+    }
+    style.fontFeatures = {StyleLengthUnit::unspecified, style.fontFeatures.value | parent.fontFeatures.value};
+    style.fontWeight = resolveFontWeight(style.fontWeight, parent.fontWeight);
+    style.fontSize = resolveFontSize(style.fontSize, parent.fontSize);
+}
+
+void inheritHints(StyleRecord& style, const StyleRecord& parent)
+{
+    constexpr int32_t kInheritedHints = kHintStrutConfined | kHintFitGlyphs;
+    if (!style.hasHint(kHintNone))
+        style.zrHint = {StyleLengthUnit::unspecified, style.zrHint.value | (parent.zrHint.value & kInheritedHints)};
+}
+
+// Children inherit the height that "1.5em" gave the parent, but the factor of "1.5".
+StyleLength inheritedLineHeight(StyleLength parent, int parentFontSize, ldomNode* node)
+{
+    if (!dependsOnFontSize(parent))
+        return parent;
+    const int64_t pixels = lengthToPixels(node, parent, parentFontSize, parentFontSize);
+    return StyleLength::pixels(clampPixels(pixels * node->document()->interlineScale() / kInterlineScaleUnit));
+}
+
+void inheritSpacing(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, ldomNode* node)
+{
+    if (isOpen(style.textIndent))
+        style.textIndent = parent.textIndent;
+    if (style.lineHeight.isInherit())
+        style.lineHeight = inheritedLineHeight(parent.lineHeight, parentFont.fontSize(), node);
+    if (isOpen(style.letterSpacing) && !style.letterSpacing.is(LengthKeyword::normal))
+        style.letterSpacing = parent.letterSpacing;
+}
+
+void inheritColors(StyleRecord& style, const StyleRecord& parent)
+{
+    if (isOpen(style.color) && !style.color.is(LengthKeyword::transparent))
+        style.color = parent.color;
+    std::replace(style.borderColor.begin(), style.borderColor.end(), StyleRecord::kTextColor, style.color);
+
+    // Rows and row groups are not painted: their background shows through that of the cells.
+    const bool passesBackgroundOn =
+        style.display == Display::TableCell || (style.display == Display::TableRow && isRowGroup(parent.display));
+    if (passesBackgroundOn && isOpen(style.backgroundColor))
+        style.backgroundColor = parent.backgroundColor;
+    if (style.backgroundColor.is(LengthKeyword::currentColor))
+        style.backgroundColor = style.color;
+}
+
+} // namespace
+
+void completeStyleFromParent(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, ldomNode* node)
+{
+    inheritKeywords(style, parent);
+    inheritFont(style, parent, parentFont);
+    inheritHints(style, parent);
+    inheritSpacing(style, parent, parentFont, node);
+    inheritColors(style, parent);
+}

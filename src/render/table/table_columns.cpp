@@ -1,0 +1,293 @@
+// The widths of a table's columns. Those with a width of their own get it first, the others share what is left by the
+// widths of their content; then no column stays narrower than its longest word if that can be helped.
+#include <algorithm>
+#include <span>
+
+#include "dom/document.h"
+#include "render/block/box_edges.h"
+#include "render/block/intrinsic_widths.h"
+#include "render/style_metrics.h"
+#include "render/table/table_grid.h"
+#include "render/table/table_layout.h"
+#include "style/style_record.h"
+
+namespace {
+
+// The share of the table, in percent, that is kept for each column without a width of its own: pixel widths that leave
+// less than the first become percentages, and percentages are scaled down to leave the second.
+constexpr int kAutoPercentBesidePixels = 5;
+constexpr int kAutoPercentBesidePercents = 3;
+
+using Columns = std::span<const std::unique_ptr<TableColumn>>;
+
+int scaled(int64_t value, int64_t numerator, int64_t denominator)
+{
+    return clampToBoxRange(value * numerator / denominator);
+}
+
+int64_t sumOf(Columns columns, int TableColumn::*field)
+{
+    int64_t sum = 0;
+    for (const auto& column : columns)
+        sum += (*column).*field;
+    return sum;
+}
+
+int averageMaxWidth(const TableColumn& column)
+{
+    return column.cellCount > 0 ? clampToBoxRange(column.maxWidthSum / column.cellCount) : 0;
+}
+
+class ColumnSizer {
+public:
+    explicit ColumnSizer(TableLayout& table);
+
+    void run();
+
+private:
+    void measureCells();
+    void addSpanningCell(const TableCell& cell);
+    int64_t widenToHold(Columns columns, int TableColumn::*field, int cellWidth) const;
+    Columns columnsOf(const TableCell& cell) const;
+
+    int frameWidth(int tableWidth) const;
+    int room() const { return clampToBoxRange(_available - sumOf(_columns, &TableColumn::width)); }
+    void resolveOwnWidths();
+    void sizeByContent();
+    void scaleDownToFit();
+    void limitToContent();
+    void shrinkTable();
+    void shareOut(int room);
+    void position();
+
+    TableLayout& _table;
+    const Columns _columns;
+    int _spacing;
+    int _available = 0; // to the columns together
+};
+
+ColumnSizer::ColumnSizer(TableLayout& table) : _table(table), _columns(table.columns)
+{
+    const StyleLength spacing = table.element->style()->borderSpacing[kHorizontal];
+    _spacing = table.collapsesBorders() ? 0 : clampToBoxRange(lengthToPixels(table.element, spacing, 0));
+}
+
+void ColumnSizer::run()
+{
+    measureCells();
+    _available = _table.width - frameWidth(_table.width);
+    if (_available < 1) {
+        _available = _table.width;
+        _spacing = 0;
+    }
+
+    resolveOwnWidths();
+    sizeByContent();
+    scaleDownToFit();
+    limitToContent();
+    if (_table.shrinkToFit && room() > 0)
+        shrinkTable();
+    else
+        shareOut(room());
+    position();
+}
+
+// -- the widths of the content ----------------------------------------------------------------------------------------
+
+void ColumnSizer::measureCells()
+{
+    const uint32_t flags = _table.element->document()->blockRenderingFlags();
+    _table.forEachCell([flags](TableCell& cell) {
+        if (!cell.element)
+            return;
+        measureIntrinsicWidths(cell.element, cell.maxWidth, cell.minWidth, cell.direction, false, flags);
+        if (cell.colspan > 1)
+            return;
+        TableColumn& column = *cell.column;
+        column.minWidth = std::max(column.minWidth, cell.minWidth);
+        column.maxWidth = std::max(column.maxWidth, cell.maxWidth);
+        column.maxWidthSum += cell.maxWidth;
+        ++column.cellCount;
+    });
+    _table.forEachCell([this](const TableCell& cell) {
+        if (cell.element && cell.colspan > 1)
+            addSpanningCell(cell);
+    });
+}
+
+void ColumnSizer::addSpanningCell(const TableCell& cell)
+{
+    const Columns columns = columnsOf(cell);
+    widenToHold(columns, &TableColumn::minWidth, cell.minWidth);
+    const int64_t before = widenToHold(columns, &TableColumn::maxWidth, cell.maxWidth);
+    for (const auto& column : columns) {
+        column->maxWidthSum +=
+            before < 1 ? cell.maxWidth / cell.colspan : int64_t(cell.maxWidth) * column->maxWidth / before;
+        ++column->cellCount;
+    }
+}
+
+// Spreads what the cell needs beyond its columns over them, in their proportions. Returns what they spanned before.
+int64_t ColumnSizer::widenToHold(Columns columns, int TableColumn::*field, int cellWidth) const
+{
+    const int count = int(columns.size());
+    const int64_t spanned = sumOf(columns, field) + (count - 1) * _spacing;
+    if (spanned >= cellWidth)
+        return spanned;
+
+    const int excess = cellWidth - int(spanned);
+    int rest = excess;
+    for (const auto& column : columns.first(columns.size() - 1)) {
+        const int share = spanned < 1 ? excess / count : scaled(excess, (*column).*field, spanned);
+        (*column).*field += share;
+        rest -= share;
+    }
+    (*columns.back()).*field += rest;
+    return spanned;
+}
+
+Columns ColumnSizer::columnsOf(const TableCell& cell) const
+{
+    return _columns.subspan(size_t(cell.firstColumn()), size_t(cell.colspan));
+}
+
+// -- sharing the table's width ----------------------------------------------------------------------------------------
+
+// All that is not column.
+int ColumnSizer::frameWidth(int tableWidth) const
+{
+    if (_table.collapsesBorders())
+        return 0;
+    const int insets = insetsOf(_table.element, *_table.element->style(), tableWidth).horizontal();
+    return clampToBoxRange(insets + int64_t(_spacing) * (int64_t(_columns.size()) + 1));
+}
+
+void ColumnSizer::resolveOwnWidths()
+{
+    int autoCount = 0;
+    for (const auto& column : _columns) {
+        if (column->percent > 0)
+            column->width = 0;
+        column->isAuto = column->percent <= 0 && column->width <= 0;
+        autoCount += column->isAuto;
+    }
+
+    const int64_t pixelPercent = _available > 0 ? sumOf(_columns, &TableColumn::width) * 100 / _available : 0;
+    const int64_t claimed =
+        autoCount * kAutoPercentBesidePixels + sumOf(_columns, &TableColumn::percent) + pixelPercent;
+    if (_available > 0 && claimed > 100) {
+        for (const auto& column : _columns) {
+            if (column->width > 0)
+                column->percent = scaled(std::exchange(column->width, 0), 100, _available);
+        }
+    }
+
+    const int limit = std::max(100 - autoCount * kAutoPercentBesidePercents, 0);
+    const int64_t percentSum = sumOf(_columns, &TableColumn::percent);
+    for (const auto& column : _columns) {
+        const int percent = percentSum > limit ? scaled(column->percent, limit, percentSum) : column->percent;
+        if (percent > 0)
+            column->width = scaled(_available, percent, 100);
+    }
+}
+
+void ColumnSizer::sizeByContent()
+{
+    int64_t maxSum = 0;
+    int64_t averageSum = 0;
+    for (const auto& column : _columns) {
+        if (column->width <= 0 && column->maxWidth > 0) {
+            maxSum += column->maxWidth;
+            averageSum += averageMaxWidth(*column);
+        }
+    }
+
+    const int left = room();
+    for (const auto& column : _columns) {
+        if (column->width <= 0 && left >= maxSum)
+            column->width = column->maxWidth;
+        else if (column->width <= 0 && averageSum > 0)
+            column->width = scaled(left, averageMaxWidth(*column), averageSum);
+        column->width = std::max(column->width, column->minWidth);
+    }
+}
+
+void ColumnSizer::scaleDownToFit()
+{
+    const int64_t assigned = sumOf(_columns, &TableColumn::width);
+    if (assigned <= _available || _available <= 0)
+        return;
+    for (const auto& column : _columns)
+        column->width = scaled(column->width, _available, assigned);
+}
+
+// A column that meets a limit of its content is fixed there.
+void ColumnSizer::limitToContent()
+{
+    const int64_t minSum = sumOf(_columns, &TableColumn::minWidth);
+    const bool minimumsFit = minSum > 0 && minSum <= _available;
+    for (const auto& column : _columns) {
+        const int widest = std::max(column->maxWidth, column->minWidth);
+        if (column->isAuto && column->width > widest)
+            column->width = widest;
+        else if (minimumsFit && column->width < column->minWidth)
+            column->width = column->minWidth;
+        else
+            continue;
+        column->minWidth = TableColumn::kFixed;
+    }
+}
+
+void ColumnSizer::shrinkTable()
+{
+    const int oldWidth = _table.width;
+    const int narrowed = oldWidth - room();
+    _table.width = narrowed + frameWidth(narrowed) - frameWidth(oldWidth); // paddings in percent shrink too
+    if (oldWidth < _table.minWidth || _table.width >= _table.minWidth)
+        return;
+
+    _table.width = _table.minWidth;
+    _available = _table.width - frameWidth(_table.width);
+    shareOut(std::max(room(), 0));
+}
+
+// In equal parts, to the automatic columns that are not fixed, or else to all that have content. Room may be negative.
+void ColumnSizer::shareOut(int room)
+{
+    const auto canGrow = [](const auto& column) { return column->isAuto && column->minWidth > 0; };
+    const bool anyCanGrow = std::ranges::any_of(_columns, canGrow);
+    const auto takesPart = [&](const auto& column) { return anyCanGrow ? canGrow(column) : column->minWidth != 0; };
+
+    int remaining = int(std::ranges::count_if(_columns, takesPart));
+    for (const auto& column : _columns) {
+        if (!takesPart(column))
+            continue;
+        const int roundUp = room > 0 ? remaining - 1 : 1 - remaining; // the first ones get the odd pixels
+        const int share = std::max((room + roundUp) / remaining, -column->width);
+        column->width += share;
+        room -= share;
+        --remaining;
+    }
+}
+
+void ColumnSizer::position()
+{
+    int x = _spacing;
+    for (const auto& column : _columns) {
+        column->x = x;
+        x = clampToBoxRange(x + column->width + _spacing);
+    }
+    _table.forEachCell([this](TableCell& cell) {
+        cell.width = clampToBoxRange(sumOf(columnsOf(cell), &TableColumn::width) + (cell.colspan - 1) * _spacing);
+    });
+}
+
+} // namespace
+
+void TableLayout::computeColumnWidths()
+{
+    placeCellsOnGrid(*this);
+    if (collapsesBorders())
+        collapseTableBorders(*this);
+    ColumnSizer(*this).run();
+}

@@ -1,0 +1,129 @@
+#include "render/table/table_grid.h"
+
+#include <algorithm>
+#include <array>
+
+#include "dom/tree/node.h"
+#include "render/node_style.h"
+#include "render/style_metrics.h"
+#include "render/table/table_layout.h"
+#include "style/style_record.h"
+
+namespace {
+
+constexpr std::array kBorderSides{kBorderTop, kBorderRight, kBorderBottom, kBorderLeft};
+
+// A column keeps the kind of width it was first given, and the largest value of that kind.
+void passWidthToColumn(const TableCell& cell)
+{
+    TableColumn& column = *cell.column;
+    if (cell.width > 0 && column.percent == 0)
+        column.width = std::max(column.width, cell.width);
+    else if (cell.percent > 0 && column.width == 0)
+        column.percent = std::max(column.percent, cell.percent);
+}
+
+void placeRow(TableLayout& table, TableRow& row)
+{
+    size_t next = 0;
+    for (TableCell& cell : row.cells) {
+        while (next < table.columns.size() && table.columns[next]->busyUntilRow > row.index)
+            ++next;
+        table.ensureColumns(int(next) + cell.colspan);
+        cell.row = &row;
+        cell.column = table.columns[next].get();
+        for (int i = 0; i < cell.colspan; ++i, ++next) {
+            int& busyUntilRow = table.columns[next]->busyUntilRow;
+            busyUntilRow = std::max(busyUntilRow, row.index + cell.rowspan);
+        }
+        if (cell.colspan == 1)
+            passWidthToColumn(cell);
+    }
+}
+
+// The grid ends with the last row and the last column in which a cell starts.
+void trimGrid(TableLayout& table)
+{
+    int columnCount = 0;
+    int rowCount = 0;
+    table.forEachCell([&](const TableCell& cell) {
+        columnCount = std::max(columnCount, cell.firstColumn() + 1);
+        rowCount = std::max(rowCount, cell.firstRow() + 1);
+    });
+    table.forEachCell([=](TableCell& cell) {
+        cell.colspan = std::min(cell.colspan, columnCount - cell.firstColumn());
+        cell.rowspan = std::min(cell.rowspan, rowCount - cell.firstRow());
+    });
+
+    for (const auto& group : table.rowGroups)
+        std::erase_if(group->rows, [=](const TableRow* row) { return row->index >= rowCount; });
+    table.rows.resize(size_t(rowCount));
+    table.columns.resize(size_t(columnCount));
+}
+
+void mirrorGrid(TableLayout& table)
+{
+    table.forEachCell([&](TableCell& cell) { cell.column = table.columns[size_t(cell.lastColumn())].get(); });
+    std::ranges::reverse(table.columns);
+    for (size_t i = 0; i < table.columns.size(); ++i)
+        table.columns[i]->index = int(i);
+    for (const auto& row : table.rows)
+        std::ranges::reverse(row->cells);
+}
+
+// The widest of the borders that meet on each side of a cell wins; of equal ones, that of the inner element.
+void collapseCellBorders(const TableLayout& table, const TableCell& cell)
+{
+    const StyleRef style = workingCopyOf(*cell.element->style());
+    std::array<int, 4> widths{};
+    for (const BorderSide side : kBorderSides)
+        widths[side] = getBorderWidth(cell.element, side);
+
+    const bool atLeft = cell.firstColumn() == 0;
+    const bool atRight = cell.lastColumn() == int(table.columns.size()) - 1;
+    const bool atBottom = cell.lastRow() == int(table.rows.size()) - 1;
+    const auto meet = [&](ldomNode* element, std::array<bool, 4> touches) {
+        for (const BorderSide side : kBorderSides) {
+            if (element && touches[side])
+                collapseBorderSide(*style, widths[side], side, element, false);
+        }
+    };
+
+    meet(cell.row->element, {true, atRight, false, atLeft});
+    meet(table.rows[size_t(cell.lastRow())]->element, {false, false, true, false});
+    if (const TableRowGroup* group = cell.row->group)
+        meet(group->element, {cell.row == group->rows.front(), atRight, cell.row == group->rows.back(), atLeft});
+    meet(table.element, {cell.firstRow() == 0, atRight, atBottom, atLeft});
+
+    if (!atRight)
+        style->borderStyleRight = BorderStyle::None;
+    if (!atBottom)
+        style->borderStyleBottom = BorderStyle::None;
+    cell.element->assignStyle(style);
+}
+
+} // namespace
+
+void placeCellsOnGrid(TableLayout& table)
+{
+    for (size_t i = 0; i < table.rows.size(); ++i) {
+        table.rows[i]->index = int(i);
+        placeRow(table, *table.rows[i]);
+    }
+    trimGrid(table);
+    if (table.isRtl())
+        mirrorGrid(table);
+}
+
+void collapseTableBorders(TableLayout& table)
+{
+    table.forEachCell([&](const TableCell& cell) {
+        if (cell.element)
+            collapseCellBorders(table, cell);
+    });
+
+    const StyleRef style = workingCopyOf(*table.element->style());
+    for (const BorderSide side : kBorderSides)
+        style->borderStyle(side) = BorderStyle::None;
+    table.element->assignStyle(style);
+}

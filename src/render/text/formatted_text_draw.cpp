@@ -1,0 +1,268 @@
+// Draws formatted lines from the back to the front: backgrounds, bookmarks, words, marks; and the floats over all.
+#include <optional>
+
+#include "dom/page/highlight.h"
+#include "dom/tree/node.h"
+#include "dom/tree/render_box.h"
+#include "graphics/draw_buf.h"
+#include "graphics/fonts/font.h"
+#include "graphics/images/image_factory.h"
+#include "render/drawing/node_drawing.h"
+#include "render/text/format_pass.h"
+#include "style/render_method.h"
+
+namespace {
+
+constexpr Color32 kBookmarkShade = 0xAAAAAA;
+constexpr uint32_t kDecorations = LSRC_UNDERLINE | LSRC_OVERLINE | LSRC_LINE_THROUGH;
+static_assert(kDecorations == (kTextUnderline | kTextOverline | kTextLineThrough));
+
+bool isOpaqueEnough(Color32 color)
+{
+    return !(color & 0x80000000);
+}
+
+// Spans within the text, and the same in document coordinates for the boxes inside it, made when first needed.
+class SpanList {
+public:
+    explicit SpanList(const ldomHighlightSpanList* spans) : _spans(spans && !spans->isEmpty() ? spans : nullptr) {}
+
+    template <class Paint>
+    void forEachPieceIn(const Rect& line, Paint paint) const
+    {
+        if (!_spans)
+            return;
+        for (const ldomHighlightSpan& span : *_spans) {
+            if (Rect piece; span.clipToRect(line, piece))
+                paint(piece);
+        }
+    }
+
+    const ldomHighlightSpanList* forBox(ldomNode* box)
+    {
+        if (!_spans)
+            return nullptr;
+        if (_translated.isEmpty())
+            translateHighlightSpans(*_spans, _translated, box);
+        return &_translated;
+    }
+
+private:
+    const ldomHighlightSpanList* _spans;
+    ldomHighlightSpanList _translated;
+};
+
+class TextPainter {
+public:
+    TextPainter(const FormattedText& text, LVDrawBuf& buffer, Point origin, const ldomHighlightSpanList* marks,
+                const ldomHighlightSpanList* bookmarks)
+        : _text(text), _buffer(buffer), _origin(origin), _clip(buffer.clipRect()), _marks(marks), _bookmarks(bookmarks)
+    {
+    }
+
+    void drawLines();
+    void drawFloats();
+
+private:
+    bool isBoxText() const;
+    bool isHidden(const FormattedWord& word) const;
+    Rect inBuffer(const Rect& rect) const
+    {
+        return {rect.left + _origin.x, rect.top + _origin.y, rect.right + _origin.x, rect.bottom + _origin.y};
+    }
+    Point baselineStartOf(const FormattedLine& line, const FormattedWord& word) const
+    {
+        return {_origin.x + line.x + word.x, _origin.y + line.y + line.baseline + word.y};
+    }
+
+    void drawLine(const FormattedLine& line);
+    void drawBackgrounds(const FormattedLine& line);
+    void drawText(const FormattedLine& line, const FormattedWord& word, const FormattedWord* previous);
+    void drawImage(const FormattedLine& line, const FormattedWord& word);
+    void drawInlineBox(const FormattedLine& line, ldomNode* node);
+    void drawBox(ldomNode* node, int x, int y, int height);
+
+    const FormattedText& _text;
+    LVDrawBuf& _buffer;
+    const Point _origin;
+    const Rect _clip;
+    SpanList _marks;
+    SpanList _bookmarks;
+};
+
+void TextPainter::drawLines()
+{
+    if (isBoxText()) {
+        drawLine(_text.lines().front());
+        return;
+    }
+    for (const FormattedLine& line : _text.lines()) {
+        const int top = _origin.y + line.y;
+        if (top >= _clip.bottom)
+            break;
+        if (top + line.height > _clip.top)
+            drawLine(line);
+    }
+}
+
+// Such text fills the box of its element, wherever its line is.
+bool TextPainter::isBoxText() const
+{
+    if (_text.lines().size() != 1)
+        return false;
+    const std::span<const FormattedWord> words = _text.words(_text.lines().front());
+    return !words.empty() && (_text.sourceOf(words.front()).flags & LSRC_BOX_TEXT);
+}
+
+bool TextPainter::isHidden(const FormattedWord& word) const
+{
+    return textSourceStyleValue(_text.sourceOf(word), SourceStyleValue::Hidden) && !_buffer.drawsInvisibleContent();
+}
+
+void TextPainter::drawLine(const FormattedLine& line)
+{
+    const Rect box{line.x, line.y, line.x + line.width, line.y + line.height};
+    drawBackgrounds(line);
+    _bookmarks.forEachPieceIn(box,
+                              [this](const Rect& piece) { _buffer.fillRectangle(inBuffer(piece), kBookmarkShade); });
+
+    const FormattedWord* previous = nullptr;
+    for (const FormattedWord& word : _text.words(line)) {
+        if (isHidden(word))
+            continue;
+        if (word.flags & WORD_IMAGE)
+            drawImage(line, word);
+        else if (word.flags & WORD_INLINE_BOX)
+            drawInlineBox(line, _text.sourceOf(word).node);
+        else
+            drawText(line, word, previous);
+        previous = &word;
+    }
+
+    _marks.forEachPieceIn(box, [this](const Rect& piece) { _buffer.invertRectangle(inBuffer(piece)); });
+}
+
+// Neighbours of one colour share a rectangle, so that the gaps of a justified line are filled too.
+void TextPainter::drawBackgrounds(const FormattedLine& line)
+{
+    Color32 color = kSourceColorNone;
+    Rect run{0, line.y, 0, line.y + line.height};
+    const auto fillRun = [&] {
+        if (isOpaqueEnough(color))
+            _buffer.fillRectangle(inBuffer(run), color);
+    };
+
+    for (const FormattedWord& word : _text.words(line)) {
+        if (word.isObject() || isHidden(word))
+            continue;
+        if (const Color32 background = _text.sourceOf(word).background; background != color) {
+            fillRun();
+            color = background;
+            run.left = line.x + word.x;
+        }
+        run.right = line.x + word.x + word.width;
+    }
+    fillRun();
+}
+
+void TextPainter::drawText(const FormattedLine& line, const FormattedWord& word, const FormattedWord* previous)
+{
+    const TextSource& source = _text.sourceOf(word);
+    const bool hyphenated = word.flags & WORD_HYPHEN;
+    std::u32string_view text = _text.textOf(word);
+    if (!hyphenated && text.ends_with(kSoftHyphen)) // a font shows a last one
+        text = text.substr(0, text.find_last_not_of(kSoftHyphen) + 1);
+    if (text.empty() || source.colour == kSourceColorInvisible)
+        return;
+
+    TextDrawing options{.addHyphen = hyphenated,
+                        .language = source.language,
+                        .flags = source.flags & kDecorations,
+                        .letterSpacing = source.letterSpacing + word.addedSpacing,
+                        .decorationWidth = word.width};
+    if (previous && previous->source == word.source)
+        options.decorationBack = word.x - (previous->x + previous->width);
+
+    Point corner = baselineStartOf(line, word);
+    corner.y -= source.font->fontBaseline();
+    if ((source.flags & LSRC_BOX_TEXT) && source.node) {
+        ldomRenderBoxAccess box(source.node->parentNode());
+        corner = _origin;
+        options.flags |= kTextFitted;
+        options.fittedWidth = box.getWidth();
+        options.fittedHeight = box.getHeight();
+    }
+
+    std::optional<DrawBufStateSaver> colors;
+    if (source.colour != kSourceColorNone || source.background != kSourceColorNone)
+        colors.emplace(_buffer);
+    if (source.colour != kSourceColorNone)
+        _buffer.setForeground(source.colour);
+    if (source.background != kSourceColorNone)
+        _buffer.setBackground(source.background);
+    source.font->drawText(_buffer, corner.x, corner.y, text.data(), int(text.size()), kMissingGlyph, options);
+}
+
+void TextPainter::drawImage(const FormattedLine& line, const FormattedWord& word)
+{
+    const TextSource& source = _text.sourceOf(word);
+    ImageSourceRef image = source.node ? source.node->openImageSource() : ImageSourceRef();
+    if (!image)
+        image = makeDummyImageSource(source.node, source.width, source.height);
+    const Point bottomLeft = baselineStartOf(line, word);
+    _buffer.drawImage(image, bottomLeft.x, bottomLeft.y - source.height, source.width, source.height, true);
+}
+
+// A box in a line is on the page as a whole, and may reach into its margins. An embedded block runs over pages.
+void TextPainter::drawInlineBox(const FormattedLine& line, ldomNode* node)
+{
+    const DrawBufStateSaver clip(_buffer);
+    if (!node->isInlineBoxAroundBlock())
+        _buffer.resetClipRectangle();
+    ldomRenderBoxAccess box(node);
+    drawBox(node, box.getX(), box.getY(), line.height);
+}
+
+void TextPainter::drawFloats()
+{
+    for (const FormattedFloat& placed : _text.floats()) {
+        if (!placed.source)
+            continue;
+        ldomRenderBoxAccess box(placed.source->node);
+        const int top = _origin.y + placed.y - box.getOverflowTop();
+        const int bottom = _origin.y + placed.y + placed.height + box.getOverflowBottom();
+        if (top < _clip.bottom && bottom > _clip.top)
+            drawBox(placed.source->node, placed.x, placed.y,
+                    std::max(_text.formatter()->pageHeight, placed.height + box.getOverflowBottom()));
+    }
+}
+
+void TextPainter::drawBox(ldomNode* node, int x, int y, int height)
+{
+    const TextFormatter& formatter = *_text.formatter();
+    drawDocumentNode(node, _buffer, _origin.x + x, _origin.y + y, formatter.width, height, -x, -y, formatter.pageHeight,
+                     _marks.forBox(node), _bookmarks.forBox(node));
+}
+
+} // namespace
+
+void FormattedText::draw(LVDrawBuf& buffer, int x, int y, const ldomHighlightSpanList* marks,
+                         const ldomHighlightSpanList* bookmarks)
+{
+    completeLines();
+    TextPainter painter(*this, buffer, {x, y}, marks, bookmarks);
+    painter.drawLines();
+    painter.drawFloats();
+}
+
+void translateHighlightSpans(const ldomHighlightSpanList& source, ldomHighlightSpanList& target, ldomNode* node)
+{
+    ldomNode* block = node->parentNode();
+    while (block && block->renderMethod() != RenderMethod::final)
+        block = block->parentNode();
+    Rect content;
+    if (block)
+        block->computeAbsoluteRect(content, true);
+    for (const ldomHighlightSpan& span : source)
+        target.add(span.shifted(content.left, content.top));
+}

@@ -1,0 +1,293 @@
+// Where the lines of a paragraph end. A line first takes all the characters that fit; from there the break is looked
+// for backwards, so that a book's letters cost one comparison each.
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "graphics/fonts/font.h"
+#include "render/text/format_pass.h"
+#include "style/language/text_language.h"
+
+namespace {
+
+constexpr int kNarrowestLineInStruts = 3;  // beside floats
+constexpr int kFallbackBreakThreshold = 3; // percent of the line that may stay unused before a dash will do
+constexpr int kMinHyphenatedLength = 4;
+constexpr int kMaxHyphenatedLength = 64; // the rest of a longer word is not broken
+constexpr int kMaxLookAround = 128;      // keeps endless words and runs of spaces from costing their square
+
+// -- where a line may end ---------------------------------------------------------------------------------------------
+
+// Whether the nearest character in that direction, over spaces and floats, has the property.
+bool neighbourHas(const Paragraph& paragraph, int position, int direction, CharProp property)
+{
+    for (int distance = 1; distance <= kMaxLookAround; ++distance) {
+        const int i = position + distance * direction;
+        if (i < 0 || i >= paragraph.length)
+            break;
+        const uint16_t flags = paragraph.flags[i];
+        if (flags & LCHAR_IS_FLOAT)
+            continue;
+        if (flags & LCHAR_IS_OBJECT)
+            break;
+        if (!(flags & LCHAR_WRAP_AFTER))
+            return charPropFlags(paragraph.text[i]) & property;
+    }
+    return false;
+}
+
+bool isRegularBreak(const Paragraph& paragraph, int position)
+{
+    if (!(paragraph.flags[position] & LCHAR_WRAP_AFTER) && !isEastAsianChar(paragraph.text[position]))
+        return false;
+    return !neighbourHas(paragraph, position, +1, kCharClosing) && !neighbourHas(paragraph, position, -1, kCharOpening);
+}
+
+bool isOneOf(Char32 c, std::u32string_view characters)
+{
+    return characters.find(c) != std::u32string_view::npos;
+}
+
+bool mustNotEndLine(Char32 c)
+{
+    return c >= 0x2018 && isOneOf(c, U"\u2018\u201C\u3008\u300A\u300C\u300E\u3010\uFF08");
+}
+
+bool mustNotStartLine(Char32 c)
+{
+    if (isCharBetween(c, 0x2000, 0x206F))
+        return !isOneOf(c, U"\u2018\u201A\u201B\u201C\u201E\u201F\u2035\u2036\u2037\u2039\u2045\u204C");
+    return c == 0x00B7 || isCharBetween(c, 0x3000, 0x303F) || isCharBetween(c, 0xFF01, 0xFFED);
+}
+
+// After a dash or a slash, unless that would leave a closing quote on its own.
+bool isFallbackBreak(const Paragraph& paragraph, int position)
+{
+    return (paragraph.flags[position] & LCHAR_FALLBACK_WRAP_AFTER) &&
+           (position + 1 == paragraph.length || !mustNotStartLine(paragraph.text[position + 1]));
+}
+
+// East Asian text breaks between any two characters, but brackets and stops stay with theirs. Tells how many characters
+// must go to the next line for that.
+int charsToCarryOver(const Paragraph& paragraph, const LineRange& line)
+{
+    constexpr int kMaxCarried = 2;
+    const Char32* next = paragraph.text + line.end;
+    const int spare = line.end - line.start - 1; // a line keeps one character
+    if (line.end == paragraph.length || spare == 0 || mustNotEndLine(*next))
+        return 0;
+    if (line.end + 1 < paragraph.length && mustNotEndLine(next[-1]))
+        return 1;
+
+    int count = 0;
+    while (count <= kMaxCarried && count < spare && mustNotStartLine(next[-count]))
+        ++count;
+    // Of a word in an alphabet the last letter can't go alone.
+    return count <= kMaxCarried && isEastAsianChar(next[-count]) ? count : 0;
+}
+
+// -- hyphenation ------------------------------------------------------------------------------------------------------
+
+struct WordSpan {
+    int start = 0;
+    int end = 0;
+    bool hasRightToLeft = false;
+};
+
+WordSpan wordAround(const Paragraph& paragraph, int position)
+{
+    const int first = std::max(position - kMaxLookAround, 0);
+    const int length = std::min(position + kMaxLookAround, paragraph.length) - first;
+    WordSpan word;
+    locateWordSpan(paragraph.text + first, length, position - first, word.start, word.end, word.hasRightToLeft);
+    word.start += first;
+    word.end += first;
+    return word;
+}
+
+// The end of the longest piece of the word that fits into the room with its hyphen; 0 when there is none.
+int lastHyphenationPoint(const Paragraph& paragraph, const WordSpan& word, TextLanguageConfig& language, int room)
+{
+    LVFont* font = paragraph.sourceAt(word.start).font;
+    if (!font || room <= 0)
+        return 0;
+
+    const int length = std::min(word.end - word.start, kMaxHyphenatedLength);
+    std::array<uint16_t, kMaxHyphenatedLength> widths;
+    std::array<uint8_t, kMaxHyphenatedLength> marks{};
+    for (int i = 0; i < length; ++i)
+        widths[size_t(i)] = uint16_t(std::min(paragraph.widthOf(word.start, word.start + i + 1), kMaxLineWidth));
+
+    const int hyphenWidth = font->hyphenWidth();
+    language.hyphMethodInEffect().markHyphenationPoints(paragraph.text + word.start, length, widths.data(),
+                                                        marks.data(), uint16_t(hyphenWidth),
+                                                        uint16_t(std::min(room, kMaxLineWidth)));
+    for (int i = length - 1; i >= 0; --i) {
+        if ((marks[size_t(i)] & LCHAR_HYPHEN_AFTER) && widths[size_t(i)] + hyphenWidth <= room)
+            return word.start + i + 1;
+    }
+    return 0;
+}
+
+} // namespace
+
+void FormatPass::formatParagraph(std::span<TextSource> sources, bool isLast)
+{
+    allocate(sources);
+    copyText();
+    measureText();
+    _paragraph.isLast = isLast;
+
+    int carriedUpTo = 0; // what the last line gave away must not be given away again
+    for (int start = 0; start < _paragraph.length;) {
+        LineRange line{.start = start, .indent = takeIndent(start == 0)};
+        const LineFit fit = fitLine(line);
+        line.end = fit.end;
+        if (fit.end < _paragraph.length && _paragraph.text[fit.end] == '\n') {
+            line.endsAtLineFeed = true;
+        } else if (fit.end < _paragraph.length) {
+            chooseBreak(line, fit);
+            if (line.end < carriedUpTo) {
+                line.end = carriedUpTo;
+                line.hyphenated = false;
+            }
+            if (const int carried = line.hyphenated ? 0 : charsToCarryOver(_paragraph, line)) {
+                carriedUpTo = line.end + 1;
+                line.end -= carried;
+            }
+            while (_paragraph.flags[line.end] & LCHAR_COLLAPSED)
+                ++line.end;
+        }
+        addLine(line);
+        start = line.next();
+    }
+}
+
+int FormatPass::takeIndent(bool isFirstLine)
+{
+    const TextSource& first = _paragraph.sources.front();
+    if (first.flags & LSRC_OWN_INDENT)
+        return std::max(isFirstLine ? first.indent : -first.indent, 0);
+    return std::exchange(_blockIndent, _laterLinesIndent);
+}
+
+// Takes characters up to a line feed or the first that doesn't fit, one at least, and places the floats among them.
+FormatPass::LineFit FormatPass::fitLine(const LineRange& line)
+{
+    LineFit fit{.firstSeen = line.start, .available = _formatter.width};
+    beginBesideFloats(line, fit);
+
+    const uint16_t* flags = _paragraph.flags;
+    const uint32_t* edges = _paragraph.edges;
+    const uint32_t origin = edges[line.start] - uint32_t(line.indent);
+    const int length = _paragraph.length;
+    int limit = fit.available;
+    int i = fit.firstSeen;
+    for (; i < length; ++i) {
+        const bool fits = int(edges[i + 1] - origin) <= limit;
+        if (fits && !(flags[i] & (LCHAR_SPACE | LCHAR_IS_FLOAT))) [[likely]]
+            continue;
+
+        if (flags[i] & LCHAR_IS_FLOAT) {
+            meetFloat(line, i, fit);
+        } else if (_paragraph.text[i] == '\n') {
+            break;
+        } else if (!fits) {
+            const bool mayStickOut = (flags[i] & LCHAR_SPACE) && (flags[i] & LCHAR_WRAP_AFTER);
+            if (!mayStickOut && i == fit.firstSeen)
+                continue;
+            i += mayStickOut ? 1 : 0;
+            break;
+        } else if (!(flags[i] & LCHAR_FIXED_SPACE) && !(flags[i + 1] & LCHAR_SPACE)) {
+            fit.allowance += condensableWidth(_paragraph.widthOf(i, i + 1), _formatter.settings);
+        }
+        limit = fit.available + fit.allowance;
+    }
+    fit.end = i;
+    return fit;
+}
+
+// Goes to the line's first character that is seen, and down to where the floats leave room for it.
+void FormatPass::beginBesideFloats(const LineRange& line, LineFit& fit)
+{
+    const auto moveDownToRoom = [&](int width) {
+        moveDownTo(firstYWithRoom(_y, _formatter.strutHeight, width));
+        fit.available = currentBand().width();
+    };
+
+    if (!_formatter.floats.empty())
+        moveDownToRoom(std::min(kNarrowestLineInStruts * _formatter.strutHeight, _formatter.width));
+
+    for (; _paragraph.flags[fit.firstSeen] & (LCHAR_COLLAPSED | LCHAR_IS_FLOAT); ++fit.firstSeen) {
+        if (_paragraph.flags[fit.firstSeen] & LCHAR_IS_FLOAT)
+            meetFloat(line, fit.firstSeen, fit);
+    }
+
+    if (!_formatter.floats.empty() && fit.firstSeen < _paragraph.length) {
+        const int needed = line.indent + _paragraph.widthOf(line.start, fit.firstSeen + 1);
+        if (needed <= _formatter.width)
+            moveDownToRoom(needed);
+    }
+}
+
+// A break may move back over a float, so that the next line meets it again.
+void FormatPass::meetFloat(const LineRange& line, int position, LineFit& fit)
+{
+    TextSource& source = _paragraph.sourceAt(position);
+    if (source.flags & LSRC_FLOAT_PLACED)
+        return;
+    source.flags |= LSRC_FLOAT_PLACED;
+    placeFloat(source, line.indent + _paragraph.widthOf(line.start, position) - fit.allowance);
+    fit.available = currentBand().width();
+}
+
+// The last regular break; when that leaves too much unused a dash or a hyphenation point; else wherever the line is
+// full.
+void FormatPass::chooseBreak(LineRange& line, const LineFit& fit) const
+{
+    int regularEnd = fit.end;
+    int fallbackEnd = 0;
+    for (; regularEnd > fit.firstSeen && !isRegularBreak(_paragraph, regularEnd - 1); --regularEnd) {
+        if (!fallbackEnd && isFallbackBreak(_paragraph, regularEnd - 1))
+            fallbackEnd = regularEnd;
+    }
+
+    const int used = regularEnd > fit.firstSeen ? line.indent + _paragraph.widthOf(line.start, regularEnd) : 0;
+    const int unusedPercent = fit.available > 0 ? int(int64_t(fit.available - used) * 100 / fit.available) : 0;
+    line.end = fallbackEnd && unusedPercent > kFallbackBreakThreshold ? fallbackEnd : regularEnd;
+    if (unusedPercent > _formatter.settings.unusedSpaceThreshold)
+        hyphenate(line, fit);
+    if (line.end == fit.firstSeen)
+        line.end = fit.end;
+}
+
+// Tries the words between the line's end and the last character that fits, from the right.
+void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
+{
+    const int earliestEnd = std::max(line.end + 1, line.start + 3);
+    for (int position = fit.end - 1; position > line.start && position >= line.end;) {
+        const TextSource& source = _paragraph.sourceAt(position);
+        if (source.isObject()) {
+            --position;
+            continue;
+        }
+        if (!(source.flags & LSRC_HYPHENATE) || (source.flags & LSRC_NOWRAP)) {
+            position -= kMinHyphenatedLength;
+            continue;
+        }
+
+        const WordSpan word = wordAround(_paragraph, position);
+        if (word.end <= line.end)
+            return;
+        if (word.end - word.start >= kMinHyphenatedLength && !word.hasRightToLeft) {
+            const int room = fit.available + fit.allowance - line.indent - _paragraph.widthOf(line.start, word.start);
+            const int end = lastHyphenationPoint(_paragraph, word, *source.language, room);
+            if (end >= earliestEnd && end <= fit.end) {
+                line.end = end;
+                line.hyphenated = true;
+                return;
+            }
+        }
+        position = word.start - 1;
+    }
+}

@@ -1,0 +1,15 @@
+// Layout knows blocks of blocks and blocks of lines, and nothing in between. Where a book mixes the two, autoboxing
+// puts each run of inline content into an autoBoxing element, and each block inside an inline element into an
+// inlineBox.
+#pragma once
+
+class ldomNode;
+
+// Both want the children to have their methods.
+void chooseMethodOfBlock(ldomNode* element);
+void chooseMethodOfInline(ldomNode* element);
+
+// Makes the element and all below it inline content, but for the boxes that are laid out on their own.
+void makeSubtreeInline(ldomNode* element);
+// Boxes all inline content of the element. False when a run-in heading and its paragraph are all of it, and stay.
+bool boxInlineRuns(ldomNode* element);

@@ -1,0 +1,150 @@
+#include "style/css/css_scan.h"
+
+#include <cstring>
+
+#include "core/text/string_convert.h"
+
+namespace {
+
+constexpr size_t kMaxAttributeValueLength = 64;
+
+constexpr Char8 lowerCased(Char8 c)
+{
+    return c >= 'A' && c <= 'Z' ? Char8(c - 'A' + 'a') : c;
+}
+
+template <class Fold>
+bool matchFolded(std::string_view keyword, const Char8*& cursor, Fold fold)
+{
+    const Char8* text = cursor;
+    for (const Char8 expected : keyword) {
+        if (fold(*text++) != expected)
+            return false;
+    }
+    if (keyword.empty() || (isIdentifierStart(keyword.back()) && isIdentifierChar(*text)))
+        return false;
+    cursor = text;
+    return true;
+}
+
+bool parseQuotedValue(const Char8*& cursor, std::string_view& value, bool* ignoreCase)
+{
+    const Char8* end = std::strchr(cursor, '"');
+    if (!end)
+        return false;
+    value = {cursor, end};
+    cursor = end + 1;
+    skipSpacesAndComments(cursor);
+    if (ignoreCase && lowerCased(*cursor) == 'i') {
+        *ignoreCase = true;
+        skipSpacesAndComments(++cursor);
+    }
+    return true;
+}
+
+bool parseUnquotedValue(const Char8*& cursor, std::string_view& value, bool* ignoreCase, Char8 terminator)
+{
+    const Char8* start = cursor;
+    while (*cursor && *cursor != ' ' && *cursor != '\t' && *cursor != terminator &&
+           size_t(cursor - start) < kMaxAttributeValueLength)
+        ++cursor;
+    value = {start, cursor};
+    if (ignoreCase && cursor[0] == ' ' && lowerCased(cursor[1]) == 'i') {
+        *ignoreCase = true;
+        cursor += 2;
+    }
+    return !ignoreCase || !value.empty();
+}
+
+} // namespace
+
+bool skipSpacesAndComments(const Char8*& cursor)
+{
+    for (;;) {
+        while (isWhitespace(uint8_t(*cursor)))
+            ++cursor;
+        if (cursor[0] != '/' || cursor[1] != '*')
+            return *cursor != 0;
+        const Char8* end = std::strstr(cursor + 2, "*/");
+        cursor = end ? end + 2 : cursor + std::strlen(cursor) - 1;
+    }
+}
+
+bool matchChars(std::string_view expected, const Char8*& cursor)
+{
+    if (std::strncmp(cursor, expected.data(), expected.size()) != 0)
+        return false;
+    cursor += expected.size();
+    return true;
+}
+
+std::string_view parseIdentifier(const Char8*& cursor)
+{
+    const Char8* start = cursor;
+    if (isIdentifierStart(*cursor)) {
+        while (isIdentifierChar(*cursor))
+            ++cursor;
+    }
+    return {start, cursor};
+}
+
+bool matchKeyword(std::string_view keyword, const Char8*& cursor)
+{
+    return matchFolded(keyword, cursor, [](Char8 c) { return c; });
+}
+
+bool matchKeywordIgnoreCase(std::string_view lowerCaseKeyword, const Char8*& cursor)
+{
+    return matchFolded(lowerCaseKeyword, cursor, lowerCased);
+}
+
+std::optional<int> matchKeywordOf(KeywordList keywords, const Char8*& cursor)
+{
+    for (size_t i = 0; i < keywords.size(); ++i) {
+        if (matchKeywordIgnoreCase(keywords[i], cursor))
+            return int(i);
+    }
+    return std::nullopt;
+}
+
+std::optional<int32_t> parseDigits(const Char8*& cursor)
+{
+    if (!isAsciiDigit(uint8_t(*cursor)))
+        return std::nullopt;
+    int64_t number = 0;
+    for (; isAsciiDigit(uint8_t(*cursor)); ++cursor)
+        number = std::min<int64_t>(number * 10 + (*cursor - '0'), INT32_MAX);
+    return int32_t(number);
+}
+
+bool parseImportantFlag(const Char8* text)
+{
+    skipSpacesAndComments(text);
+    return matchChar('!', text) && skipSpacesAndComments(text) && matchKeywordIgnoreCase("important", text);
+}
+
+bool parseAttributeValue(const Char8*& cursor, std::string_view& value, bool* ignoreCase, Char8 terminator)
+{
+    const Char8* text = cursor;
+    skipSpacesAndComments(text);
+    const bool parsed = matchChar('"', text) ? parseQuotedValue(text, value, ignoreCase)
+                                             : parseUnquotedValue(text, value, ignoreCase, terminator);
+    if (!parsed || value.size() > kMaxAttributeValueLength || !matchChar(terminator, text))
+        return false;
+    cursor = text;
+    return true;
+}
+
+std::string_view trimmed(std::string_view text)
+{
+    while (!text.empty() && isWhitespace(uint8_t(text.front())))
+        text.remove_prefix(1);
+    while (!text.empty() && isWhitespace(uint8_t(text.back())))
+        text.remove_suffix(1);
+    return text;
+}
+
+String32 decodeUtf8(std::string_view text)
+{
+    return utf8ToString32N(text.data(), int(text.size()));
+}

@@ -1,0 +1,314 @@
+#include "dom/tree/node.h"
+#include "style/css/css_scan.h"
+#include "style/css/selector_cache.h"
+#include "style/css/style_selector.h"
+#include "style/style_record.h"
+
+namespace {
+
+using Rule = StyleSelectorRule;
+using Text = std::u32string_view;
+
+// A shorter search among siblings costs less than remembering it.
+constexpr int kSiblingsWorthCaching = 8;
+
+// The kind of wrapper that a walk does not look through: the one that the selector names, or else the one it starts at.
+uint16_t visibleBoxKind(uint16_t namedId, const ldomNode& start)
+{
+    if (isBoxElementId(namedId))
+        return namedId;
+    const uint16_t startId = start.nameId();
+    return isBoxElementId(startId) ? startId : 0;
+}
+
+// Steps between the elements that selectors take for siblings.
+struct SiblingWalk {
+    uint16_t visibleBox = 0;
+    uint16_t onlyName = 0; // 0: elements of any name
+
+    const ldomNode* previous(const ldomNode* node) const { return step(node, &ldomNode::previousSiblingThroughBoxes); }
+    const ldomNode* next(const ldomNode* node) const { return step(node, &ldomNode::nextSiblingThroughBoxes); }
+
+private:
+    // The "stylesheet" element at the start of a body is the builder's, not the page's.
+    const ldomNode* step(const ldomNode* node, ldomNode* (ldomNode::*move)(bool, uint16_t) const) const
+    {
+        while ((node = (node->*move)(true, visibleBox))) {
+            const uint16_t name = node->nameId();
+            if (onlyName ? name == onlyName : name != ElementId::stylesheet)
+                break;
+        }
+        return node;
+    }
+};
+
+int countPosition(const ldomNode& element, PseudoClass code, SiblingWalk walk)
+{
+    // Elements are styled in order, so one of the siblings before usually knows its position. A wrapper counts among
+    // other siblings than they do.
+    const bool fromEnd = code == PseudoClass::nthLastChild || code == PseudoClass::nthLastOfType;
+    int distance = 1;
+    for (const ldomNode* sibling = walk.previous(&element); sibling; sibling = walk.previous(sibling), ++distance) {
+        const std::optional<int> known = getCachedPseudoClass(*sibling, code);
+        if (!known || visibleBoxKind(0, *sibling) != walk.visibleBox)
+            continue;
+        if (!fromEnd)
+            return *known + distance;
+        if (*known > distance)
+            return *known - distance;
+        break; // it was counted before the siblings behind it were built
+    }
+    if (!fromEnd)
+        return distance;
+
+    int position = 1;
+    for (const ldomNode* sibling = walk.next(&element); sibling; sibling = walk.next(sibling))
+        ++position;
+    return position;
+}
+
+int positionAmongSiblings(const ldomNode& element, PseudoClass code, SiblingWalk walk)
+{
+    if (const std::optional<int> known = getCachedPseudoClass(element, code))
+        return *known;
+    const int position = countPosition(element, code, walk);
+    setCachedPseudoClass(element, code, position);
+    return position;
+}
+
+// The body is the root of what a book shows.
+bool isRoot(const ldomNode& element)
+{
+    const ldomNode* parent = element.parentThroughBoxes(visibleBoxKind(0, element));
+    return parent && !parent->isTopNode() &&
+           (parent->nameId() == ElementId::html || parent->nameId() == ElementId::DocFragment);
+}
+
+bool hasDirection(const ldomNode& element, const String32& direction)
+{
+    for (const ldomNode* node = &element; node; node = node->parentNode()) {
+        if (node->hasAttribute(AttributeId::dir)) {
+            String32 value = node->attributeValue(AttributeId::dir);
+            value.toLowerCase();
+            return value == direction;
+        }
+    }
+    return false;
+}
+
+bool matchesPseudoClass(const Rule& rule, const ldomNode& element)
+{
+    const SiblingWalk all{visibleBoxKind(0, element)};
+    const SiblingWalk ofType{all.visibleBox, element.nameId()};
+    switch (rule.pseudoClass) {
+    case PseudoClass::root:
+        return isRoot(element);
+    case PseudoClass::dir:
+        return hasDirection(element, rule.value);
+    case PseudoClass::firstChild:
+        return !all.previous(&element);
+    case PseudoClass::firstOfType:
+        return !ofType.previous(&element);
+    case PseudoClass::lastChild:
+        return !all.next(&element);
+    case PseudoClass::lastOfType:
+        return !ofType.next(&element);
+    case PseudoClass::onlyChild:
+        return !all.previous(&element) && !all.next(&element);
+    case PseudoClass::onlyOfType:
+        return !ofType.previous(&element) && !ofType.next(&element);
+    case PseudoClass::nthChild:
+    case PseudoClass::nthLastChild:
+        return matchNthFormula(rule.formula, positionAmongSiblings(element, rule.pseudoClass, all));
+    case PseudoClass::nthOfType:
+    case PseudoClass::nthLastOfType:
+        return matchNthFormula(rule.formula, positionAmongSiblings(element, rule.pseudoClass, ofType));
+    case PseudoClass::empty:
+        return element.childCount() == 0;
+    }
+    return false;
+}
+
+bool hasClassName(Text classes, Text name)
+{
+    while (!classes.empty()) {
+        if (takeSpaceSeparatedWord(classes) == name)
+            return true;
+    }
+    return false;
+}
+
+// Only the first occurrence counts.
+bool hasWord(Text value, Text word)
+{
+    const size_t start = value.find(word);
+    if (start == Text::npos)
+        return false;
+    const size_t end = start + word.size();
+    return (start == 0 || value[start - 1] == ' ') && (end == value.size() || value[end] == ' ');
+}
+
+bool matchesValue(Rule::Type type, Text value, Text wanted)
+{
+    switch (type) {
+    case Rule::Type::className:
+        return hasClassName(value, wanted);
+    case Rule::Type::id:
+        return idWithoutPrefix(value) == wanted;
+    case Rule::Type::attributeEquals:
+        return value == wanted;
+    case Rule::Type::attributeHasWord:
+        return hasWord(value, wanted);
+    case Rule::Type::attributeDashPrefix:
+        return value.starts_with(wanted) && (value.size() == wanted.size() || value[wanted.size()] == '-');
+    case Rule::Type::attributePrefix:
+        return value.starts_with(wanted);
+    case Rule::Type::attributeSuffix:
+        return value.ends_with(wanted);
+    case Rule::Type::attributeContains:
+        return value.find(wanted) != Text::npos;
+    default:
+        return true; // it is enough that the attribute is there
+    }
+}
+
+bool hasName(const ldomNode& element, uint16_t nameId)
+{
+    return nameId == 0 || element.nameId() == nameId;
+}
+
+} // namespace
+
+std::u32string_view idWithoutPrefix(std::u32string_view id)
+{
+    const size_t space = id.find(' ');
+    return space == Text::npos ? id : id.substr(space + 1);
+}
+
+bool matchNthFormula(NthFormula formula, int position)
+{
+    const int distance = position - formula.offset;
+    if (formula.step == 0 || distance == 0)
+        return distance == 0;
+    return (distance > 0) == (formula.step > 0) && distance % formula.step == 0;
+}
+
+bool StyleSelectorRule::check(const ldomNode& element) const
+{
+    if (type == Type::pseudoClass)
+        return matchesPseudoClass(*this, element);
+
+    String32 attribute = element.attributeValue(attributeId);
+    if (ignoreCase)
+        attribute.toLowerCase();
+    return matchesValue(type, attribute.view(), value.view()) &&
+           (!attribute.isEmpty() || element.hasAttribute(attributeId));
+}
+
+bool StyleSelector::check(const ldomNode& element) const
+{
+    const ldomNode* subject = &element;
+    uint16_t nameId = element.nameId();
+    if (nameId == ElementId::pseudoElem) {
+        if (_pseudoElement == PseudoElement::none)
+            return false;
+        subject = element.parentThroughBoxes(visibleBoxKind(_elementId, element));
+        if (!subject)
+            return false;
+        nameId = subject->nameId();
+    }
+    const bool nameFits = _elementId ? nameId == _elementId : !isBoxElementId(nameId);
+    return nameFits && matchFrom(0, subject) == Match::found;
+}
+
+StyleSelector::Match StyleSelector::matchFrom(size_t ruleIndex, const ldomNode* element) const
+{
+    for (; ruleIndex < _rules.size(); ++ruleIndex) {
+        if (element->isTopNode())
+            return Match::notHere;
+        const Rule& rule = _rules[ruleIndex];
+        switch (rule.type) {
+        case Rule::Type::ancestor:
+            return matchAncestors(ruleIndex, *element);
+        case Rule::Type::sibling:
+            return matchSiblings(ruleIndex, *element);
+        case Rule::Type::parent:
+            element = element->parentThroughBoxes(visibleBoxKind(rule.elementId, *element));
+            break;
+        case Rule::Type::predecessor:
+            element = SiblingWalk{visibleBoxKind(rule.elementId, *element)}.previous(element);
+            break;
+        default:
+            if (!rule.check(*element))
+                return Match::notHere;
+        }
+        if (!element || !hasName(*element, rule.elementId))
+            return Match::notHere;
+    }
+    return Match::found;
+}
+
+StyleSelector::Match StyleSelector::matchAncestors(size_t ruleIndex, const ldomNode& element) const
+{
+    const uint16_t nameId = _rules[ruleIndex].elementId;
+    const uint16_t visibleBox = visibleBoxKind(nameId, element);
+    for (const ldomNode* node = &element; (node = node->parentThroughBoxes(visibleBox));) {
+        const Match match = hasName(*node, nameId) ? matchFrom(ruleIndex + 1, node) : Match::notHere;
+        if (match == Match::found || match == Match::notAmongAncestors)
+            return match;
+    }
+    return Match::notAmongAncestors;
+}
+
+StyleSelector::Match StyleSelector::matchSiblings(size_t ruleIndex, const ldomNode& element) const
+{
+    const uint16_t nameId = _rules[ruleIndex].elementId;
+    const SiblingWalk walk{visibleBoxKind(nameId, element)};
+    const uint32_t search = _serial * (kMaxRules + 1) + uint32_t(ruleIndex);
+
+    Match match = Match::notHere;
+    int steps = 0;
+    for (const ldomNode* node = walk.previous(&element); node; node = walk.previous(node), ++steps) {
+        if (hasName(*node, nameId))
+            match = matchFrom(ruleIndex + 1, node);
+        if (match != Match::notHere)
+            break;
+        if (const std::optional<bool> known = getCachedSiblingSearch(*node, search)) {
+            match = *known ? Match::found : Match::notHere;
+            break;
+        }
+    }
+    if (steps >= kSiblingsWorthCaching)
+        setCachedSiblingSearch(element, search, match == Match::found);
+    return match == Match::notHere ? Match::notAmongSiblings : match;
+}
+
+void StyleSelector::apply(const ldomNode& element, StyleRecord& style) const
+{
+    if (_pseudoElement != PseudoElement::none)
+        applyPseudoElementStyle(element, style);
+    else if (_declaration)
+        _declaration->applyToStyle(style);
+}
+
+// An element collects the styles of its pseudo-elements to learn whether it has any; each is then styled as a node.
+void StyleSelector::applyPseudoElementStyle(const ldomNode& element, StyleRecord& style) const
+{
+    const bool isBefore = _pseudoElement == PseudoElement::before;
+    StyleRecord* target = &style;
+    if (element.nameId() != ElementId::pseudoElem) {
+        std::unique_ptr<StyleRecord>& slot = isBefore ? style.beforeStyle : style.afterStyle;
+        if (!slot)
+            slot = std::make_unique<StyleRecord>();
+        target = slot.get();
+    } else if (!element.hasAttribute(isBefore ? AttributeId::Before : AttributeId::After)) {
+        return;
+    }
+
+    if (!(target->pseudoFlags & kPseudoDisplayReset)) {
+        target->display = Display::Inline;
+        target->pseudoFlags |= kPseudoDisplayReset;
+    }
+    if (_declaration)
+        _declaration->applyToStyle(*target);
+}

@@ -1,0 +1,157 @@
+#include "style/css/style_rule_set.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "dom/document.h"
+#include "style/css/css_scan.h"
+
+namespace {
+
+// An element's name is its own key, and a selector that asks for nothing is filed under no name.
+constexpr SelectorKey kAnyElementKey = 0;
+
+SelectorKey keyOf(Char32 mark, std::u32string_view name)
+{
+    SelectorKey key = mark;
+    for (const Char32 c : name)
+        key = key * 31 + c;
+    return key;
+}
+
+// The most telling thing that the rightmost compound asks for.
+SelectorKey keyOf(const StyleSelector& selector)
+{
+    SelectorKey key = selector.elementId();
+    for (const StyleSelectorRule& rule : selector.rules()) {
+        if (rule.isCombinator() || isBoxElementId(selector.elementId()))
+            break;
+        if (rule.type == StyleSelectorRule::Type::id)
+            return keyOf('#', rule.value.view());
+        if (rule.type == StyleSelectorRule::Type::className)
+            key = keyOf('.', rule.value.view());
+    }
+    return key;
+}
+
+// Old pages hide their styles in an HTML comment. False at the end of the text.
+bool skipToNextRule(const Char8*& cursor)
+{
+    while (skipSpacesAndComments(cursor)) {
+        if (*cursor == '@')
+            skipAtRule(cursor);
+        else if (!matchChars("<!--", cursor) && !matchChars("-->", cursor))
+            return true;
+    }
+    return false;
+}
+
+void skipBrokenRule(const Char8*& cursor)
+{
+    cursor += std::strcspn(cursor, "}");
+    matchChar('}', cursor);
+}
+
+// A string that is not closed ends with its line.
+void skipRestOfString(const Char8*& cursor, Char8 quote)
+{
+    while (*cursor && *cursor != '\n' && !matchChar(quote, cursor))
+        cursor += cursor[0] == '\\' && cursor[1] ? 2 : 1;
+}
+
+// The address in a url() without quotes may hold any character but its end.
+void skipBareAddress(const Char8*& cursor)
+{
+    cursor += std::strspn(cursor, " \t\r\n");
+    if (*cursor != '"' && *cursor != '\'')
+        cursor += std::strcspn(cursor, ")\n");
+}
+
+} // namespace
+
+void skipAtRule(const Char8*& cursor)
+{
+    int depth = 0;
+    while (skipSpacesAndComments(cursor)) {
+        if (matchKeywordIgnoreCase("url(", cursor)) {
+            skipBareAddress(cursor);
+            continue;
+        }
+        const Char8 c = *cursor++;
+        if (c == '"' || c == '\'')
+            skipRestOfString(cursor, c);
+        else if (c == '{')
+            ++depth;
+        else if ((c == '}' && --depth <= 0) || (c == ';' && depth == 0))
+            return;
+    }
+}
+
+void collectSelectorKeys(const ldomNode& element, std::vector<SelectorKey>& keys)
+{
+    const ldomNode* named = &element;
+    const ldomNode* owner = &element;
+    if (element.nameId() == ElementId::pseudoElem) {
+        named = element.parentThroughBoxes(ElementId::mathBox);
+        owner = element.parentThroughBoxes();
+        if (!owner)
+            return;
+    }
+    keys.push_back(kAnyElementKey);
+    keys.push_back(named->nameId());
+    if (owner->attributeCount() == 0)
+        return;
+
+    if (const String32 id = owner->attributeValue(AttributeId::id); !id.isEmpty())
+        keys.push_back(keyOf('#', idWithoutPrefix(id.view())));
+    const String32 classes = owner->attributeValue(AttributeId::classAttribute);
+    for (std::u32string_view rest = classes.view(); !rest.empty();)
+        keys.push_back(keyOf('.', takeSpaceSeparatedWord(rest)));
+}
+
+StyleRuleSet::StyleRuleSet(const Char8* text, ldomDocument& document, bool importanceLevel, const String32& codeBase)
+{
+    while (skipToNextRule(text)) {
+        const size_t countBefore = _selectors.size();
+        if (!parseRule(text, document, importanceLevel, codeBase)) {
+            _selectors.resize(countBefore);
+            skipBrokenRule(text);
+        }
+    }
+    _selectors.shrink_to_fit();
+    buildIndex();
+}
+
+bool StyleRuleSet::parseRule(const Char8*& cursor, ldomDocument& document, bool importanceLevel,
+                             const String32& codeBase)
+{
+    const size_t first = _selectors.size();
+    do {
+        if (!_selectors.emplace_back().parse(cursor, document))
+            return false;
+    } while (matchChar(',', cursor));
+
+    const LVRef<StyleDeclaration> declaration(new StyleDeclaration);
+    if (!declaration->parseText(cursor, int(document.requestedDomVersion()), importanceLevel, &document, codeBase))
+        return false;
+    for (StyleSelector& selector : std::span(_selectors).subspan(first))
+        selector.setDeclaration(declaration);
+    return true;
+}
+
+void StyleRuleSet::buildIndex()
+{
+    _index.reserve(_selectors.size());
+    for (const StyleSelector& selector : _selectors) {
+        _index.push_back({keyOf(selector), uint32_t(_index.size())});
+        _hash = _hash * 31 + selector.hash();
+        _looksAhead = _looksAhead || selector.looksAhead();
+    }
+    std::ranges::sort(_index);
+}
+
+std::span<const StyleRuleSet::Entry> StyleRuleSet::filedUnder(SelectorKey key) const
+{
+    const auto first = std::ranges::lower_bound(_index, key, {}, &Entry::key);
+    return {first, std::find_if(first, _index.end(), [key](const Entry& entry) { return entry.key != key; })};
+}

@@ -1,0 +1,46 @@
+// StyleRuleSet: the rules of one CSS text, parsed for one document and never changed afterwards.
+// Each selector is filed under one thing that an element must have to match it, so an element tries only a few.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "style/css/style_selector.h"
+
+// What selectors are filed under: a hash of an element's name, of its id or of one of its classes.
+using SelectorKey = uint32_t;
+
+// Appends the keys of all selectors that may match the element.
+void collectSelectorKeys(const ldomNode& element, std::vector<SelectorKey>& keys);
+
+class StyleRuleSet {
+public:
+    struct Entry {
+        SelectorKey key;
+        uint32_t order; // of the selector in the text
+
+        auto operator<=>(const Entry&) const = default;
+    };
+
+    // Rules that make no sense, and all at-rules, are left out.
+    StyleRuleSet(const Char8* text, ldomDocument& document, bool importanceLevel, const String32& codeBase);
+
+    size_t size() const { return _selectors.size(); }
+    const StyleSelector& operator[](size_t order) const { return _selectors[order]; }
+    std::span<const Entry> filedUnder(SelectorKey key) const;
+
+    bool looksAhead() const { return _looksAhead; } // one of its selectors does
+    uint32_t hash() const { return _hash; }
+
+private:
+    bool parseRule(const Char8*& cursor, ldomDocument& document, bool importanceLevel, const String32& codeBase);
+    void buildIndex();
+
+    std::vector<StyleSelector> _selectors;
+    std::vector<Entry> _index; // sorted
+    uint32_t _hash = 0;
+    bool _looksAhead = false;
+};
+
+// Passes a rule that begins with "@", up to its ";" or to the brace that closes its block.
+void skipAtRule(const Char8*& cursor);

@@ -1,0 +1,116 @@
+// StyleSelector: one selector of a CSS rule, with the rule's declarations. Made by StyleRuleSet, tried by the cascade.
+// It sees the tree as the book wrote it: the wrappers of layout and pseudo-elements count only where it names them.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "core/ref.h"
+#include "style/css/style_declaration.h"
+
+class ldomDocument;
+class ldomNode;
+
+enum class PseudoClass : uint8_t {
+    root,
+    dir,
+    firstChild,
+    firstOfType,
+    nthChild,
+    nthOfType,
+    // These ask about what follows the element's start tag.
+    lastChild,
+    lastOfType,
+    nthLastChild,
+    nthLastOfType,
+    onlyChild,
+    onlyOfType,
+    empty,
+};
+
+enum class PseudoElement : uint8_t { none, before, after };
+
+// The positions step * n + offset, for n from 0 on. The default matches none, since positions begin at 1.
+struct NthFormula {
+    int32_t step = 0;
+    int32_t offset = 0;
+};
+
+bool matchNthFormula(NthFormula formula, int position);
+
+// A condition on an element, or a combinator that leads to the element that the next conditions are about.
+struct StyleSelectorRule {
+    enum class Type : uint8_t {
+        parent,              // A > B
+        ancestor,            // A B
+        predecessor,         // A + B
+        sibling,             // A ~ B
+        attributePresent,    // [a]
+        attributeEquals,     // [a=v]
+        attributeHasWord,    // [a~=v]
+        attributeDashPrefix, // [a|=v]
+        attributePrefix,     // [a^=v]
+        attributeSuffix,     // [a$=v]
+        attributeContains,   // [a*=v]
+        id,
+        className,
+        pseudoClass,
+    };
+
+    Type type = Type::parent;
+    PseudoClass pseudoClass = PseudoClass::root;
+    bool ignoreCase = false; // `value` is in lower case
+    uint16_t elementId = 0;  // of the A of a combinator; 0 for any
+    uint16_t attributeId = 0;
+    NthFormula formula = {};
+    String32 value = {};
+
+    bool isCombinator() const { return type <= Type::sibling; }
+    bool check(const ldomNode& element) const; // of a condition
+};
+
+class StyleSelector {
+public:
+    static constexpr size_t kMaxRules = 255; // matching descends once for each combinator
+
+    // Stops at the "," or "{" behind the selector, or right behind a pseudo-element. The names it meets become known to
+    // the document.
+    bool parse(const Char8*& cursor, ldomDocument& document);
+    void setDeclaration(LVRef<StyleDeclaration> declaration) { _declaration = std::move(declaration); }
+
+    // With a pseudo-element it matches both the element it names and that one's pseudoElem children.
+    bool check(const ldomNode& element) const;
+    void apply(const ldomNode& element, StyleRecord& style) const; // of an element that it matches
+
+    uint16_t elementId() const { return _elementId; } // of the rightmost compound; 0 for any
+    const std::vector<StyleSelectorRule>& rules() const { return _rules; }
+    uint32_t specificity() const { return _specificity; }
+    uint32_t serial() const { return _serial; } // tells it from the other selectors of the process
+    bool looksAhead() const;                    // it can't be decided while the document is still being built
+    uint32_t hash() const;
+
+private:
+    // How far the failure of a part reaches: trying it at further ancestors or siblings is often in vain.
+    enum class Match { found, notHere, notAmongSiblings, notAmongAncestors };
+
+    bool parseElementName(const Char8*& cursor, ldomDocument& document);
+    bool parseConditions(const Char8*& cursor, ldomDocument& document);
+    bool parsePseudoElement(const Char8*& cursor);
+    bool parseCompounds(const Char8*& cursor, ldomDocument& document);
+
+    Match matchFrom(size_t ruleIndex, const ldomNode* element) const;
+    Match matchAncestors(size_t ruleIndex, const ldomNode& element) const;
+    Match matchSiblings(size_t ruleIndex, const ldomNode& element) const;
+    void applyPseudoElementStyle(const ldomNode& element, StyleRecord& style) const;
+
+    std::vector<StyleSelectorRule> _rules; // from right to left
+    LVRef<StyleDeclaration> _declaration;  // shared by the selectors of a rule
+    uint32_t _specificity = 0;
+    uint32_t _serial = 0;
+    uint16_t _elementId = 0;
+    PseudoElement _pseudoElement = PseudoElement::none;
+};
+
+// The id that selectors see. In a book merged from several files, the file's prefix and a space stand before it.
+std::u32string_view idWithoutPrefix(std::u32string_view id);

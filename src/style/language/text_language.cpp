@@ -1,0 +1,219 @@
+#include "style/language/text_language.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "core/log.h"
+#include "core/text/string_convert.h"
+#include "dom/tree/node.h"
+#include "style/language/hyph_dictionary.h"
+#include "style/language/hyphenation_manager.h"
+#include "style/language/quote_marks.h"
+
+namespace {
+
+constexpr Char32 kWordJoiner = 0x2060;
+
+struct LanguageSettings {
+    String32 mainLanguage = U"en";
+    bool embeddedLanguages = false;
+    bool hyphenation = true;
+    bool softHyphensOnly = false;
+    bool algorithmForced = false;
+};
+
+LanguageSettings settings;
+std::vector<std::unique_ptr<TextLanguageConfig>> configs; // the one asked for last comes first
+
+String32 joined(Char32 first, Char32 second)
+{
+    const Char32 both[] = {first, second};
+    return String32(both, 2);
+}
+
+TextLanguageConfig* findOrMakeConfig(const String32& tag)
+{
+    auto found = std::ranges::find_if(configs, [&](const auto& config) { return config->tag() == tag; });
+    if (found == configs.end())
+        found = configs.insert(found, std::make_unique<TextLanguageConfig>(tag));
+    std::rotate(configs.begin(), found, found + 1);
+    return configs.front().get();
+}
+
+// The node itself or the nearest one above it that names a language; null when only the main language counts.
+const ldomNode* languageElementOf(const ldomNode* node)
+{
+    if (!settings.embeddedLanguages)
+        return nullptr;
+    for (; node && !node->isTopNode(); node = node->parentNode()) {
+        if (!node->attributeValue(AttributeId::lang).isEmpty())
+            return node;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+bool langTagMatches(std::u32string_view tag, std::u32string_view name)
+{
+    return tag.starts_with(name) && (tag.size() == name.size() || tag[name.size()] == '-');
+}
+
+TextLanguageConfig::TextLanguageConfig(const String32& tag) : _tag(tag), _lowerCaseTag(tag)
+{
+    _lowerCaseTag.toLowerCase();
+    // What follows a "#" only tells several dictionaries of one language apart.
+    const std::u32string_view language = _lowerCaseTag.view().substr(0, _lowerCaseTag.view().find('#', 1));
+    _isCjk = langTagMatches(language, U"ja") || langTagMatches(language, U"zh");
+
+    const QuoteMarks marks = quoteMarksOf(language);
+    _primaryQuotes = {joined(marks.open, kWordJoiner), joined(kWordJoiner, marks.close)};
+    _secondaryQuotes = {joined(marks.nestedOpen, kWordJoiner), joined(kWordJoiner, marks.nestedClose)};
+}
+
+HyphMethod& TextLanguageConfig::hyphMethodInEffect() const
+{
+    if (!settings.hyphenation)
+        return HyphenationManager::noHyph();
+    if (settings.softHyphensOnly)
+        return HyphenationManager::softHyphensHyph();
+    return settings.algorithmForced ? HyphenationManager::algoHyph() : hyphMethod();
+}
+
+HyphMethod& TextLanguageConfig::hyphMethod() const
+{
+    if (!_hyphMethod) {
+        _hyphMethod = HyphenationManager::getMethodForLanguage(_lowerCaseTag);
+        if (_hyphMethod == &HyphenationManager::noHyph())
+            _hyphMethod = HyphenationManager::getMethodForDictionary(kDefaultHyphDictionaryId);
+    }
+    return *_hyphMethod;
+}
+
+const String32& TextLanguageConfig::getOpeningQuote(bool update)
+{
+    const bool isNested = update && ++_quoteNesting % 2 == 0;
+    return (isNested ? _secondaryQuotes : _primaryQuotes).open;
+}
+
+const String32& TextLanguageConfig::getClosingQuote(bool update)
+{
+    const bool isNested = update && _quoteNesting-- % 2 == 0;
+    return (isNested ? _secondaryQuotes : _primaryQuotes).close;
+}
+
+TextLanguageConfig* TextLanguageManager::getMainConfig()
+{
+    return findOrMakeConfig(settings.mainLanguage);
+}
+
+TextLanguageConfig* TextLanguageManager::getConfigForLang(const String32& tag)
+{
+    return settings.embeddedLanguages ? findOrMakeConfig(tag) : getMainConfig();
+}
+
+TextLanguageConfig* TextLanguageManager::getConfigForNode(const ldomNode* node)
+{
+    const ldomNode* element = languageElementOf(node);
+    return element ? findOrMakeConfig(element->attributeValue(AttributeId::lang)) : getMainConfig();
+}
+
+int TextLanguageManager::langNodeIndexFor(const ldomNode* node)
+{
+    const ldomNode* element = languageElementOf(node);
+    return element ? int(element->dataIndex()) : 0;
+}
+
+HyphMethod* TextLanguageManager::getMainHyphMethod()
+{
+    return &getMainConfig()->hyphMethodInEffect();
+}
+
+const String32& TextLanguageManager::mainLanguage()
+{
+    return settings.mainLanguage;
+}
+
+void TextLanguageManager::setMainLanguage(const String32& tag)
+{
+    settings.mainLanguage = tag;
+}
+
+bool TextLanguageManager::areEmbeddedLanguagesEnabled()
+{
+    return settings.embeddedLanguages;
+}
+
+void TextLanguageManager::setEmbeddedLanguagesEnabled(bool enabled)
+{
+    settings.embeddedLanguages = enabled;
+}
+
+bool TextLanguageManager::isHyphenationEnabled()
+{
+    return settings.hyphenation;
+}
+
+void TextLanguageManager::setHyphenationEnabled(bool enabled)
+{
+    settings.hyphenation = enabled;
+}
+
+bool TextLanguageManager::isSoftHyphensOnly()
+{
+    return settings.softHyphensOnly;
+}
+
+void TextLanguageManager::setSoftHyphensOnly(bool only)
+{
+    settings.softHyphensOnly = only;
+}
+
+bool TextLanguageManager::isAlgorithmForced()
+{
+    return settings.algorithmForced;
+}
+
+void TextLanguageManager::setAlgorithmForced(bool forced)
+{
+    settings.algorithmForced = forced;
+}
+
+void TextLanguageManager::applyHyphenationDictionary(const String32& id)
+{
+    settings.embeddedLanguages = false;
+    settings.hyphenation = id != kHyphIdNone;
+    settings.softHyphensOnly = id == kHyphIdSoftHyphens;
+    settings.algorithmForced = id == kHyphIdAlgorithm;
+    if (const HyphDictionary* dictionary = HyphenationManager::findDictionary(id))
+        settings.mainLanguage = dictionary->language;
+    else
+        ZRLog::writeWarn("lang not found for hyphenation dict: %s\n", string32ToUtf8(id).data());
+}
+
+uint32_t TextLanguageManager::settingsHash()
+{
+    uint32_t hash = settings.mainLanguage.hashCode();
+    for (const bool flag :
+         {settings.embeddedLanguages, settings.softHyphensOnly, settings.algorithmForced, settings.hyphenation})
+        hash = hash * 2 + flag;
+    return hash;
+}
+
+void TextLanguageManager::resetQuoteNesting()
+{
+    for (const auto& config : configs)
+        config->_quoteNesting = 0;
+}
+
+void TextLanguageManager::forgetHyphMethods()
+{
+    for (const auto& config : configs)
+        config->_hyphMethod = nullptr;
+}
+
+void TextLanguageManager::clearConfigs()
+{
+    configs.clear();
+}

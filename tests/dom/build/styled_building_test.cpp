@@ -1,0 +1,107 @@
+// What the writers do for a document that is styled while it is built.
+#include <gtest/gtest.h>
+
+#include "dom/build/fragment_writer.h"
+#include "dom/build/html_filter.h"
+#include "stream/directory_container.h"
+#include "stream/parser/html_parser.h"
+#include "style/css/style_sheet.h"
+#include "support/parsed_document.h"
+#include "support/styled_document.h"
+#include "support/temporary_directory.h"
+#include "support/texts.h"
+
+namespace {
+
+bool isHidden(const ldomNode* element)
+{
+    return element->renderMethod() == RenderMethod::invisible;
+}
+
+TEST(StyledBuilding, TheBooksStylesApplyOnlyWhileItIsBuilt)
+{
+    const std::pair<const char*, bool> books[] = {
+        {"<style>p { display: none }</style><p id='a'>x", false},
+        {"<style>p { display: none }</style>x</html><style>b { color: red }</style><p id='a'>x", false},
+        {"<FictionBook><stylesheet>p { display: none }</stylesheet><stylesheet/><body><p id='a'>x</p></body>", true},
+    };
+    for (const auto& [markup, isXml] : books) {
+        const StyledDocument book(markup, "", {.isXml = isXml});
+        EXPECT_TRUE(isHidden(book.byId("a"))) << markup;
+        EXPECT_TRUE(book->styleSheet().isEmpty()) << markup;
+        EXPECT_FALSE(book->isBuilding());
+    }
+    const StyledDocument plain(books[0].first, "", {.docFlags = 0});
+    EXPECT_FALSE(isHidden(plain.byId("a")));
+}
+
+template <class Writer>
+void expectStylesToStayInTheirPart()
+{
+    const TemporaryDirectory folder;
+    const StyledDocument book(
+        "<hr/>", "", {.isXml = true, .container = LVDirectoryContainer::scanDirectory(text32(folder.path()).data())});
+    {
+        Writer writer(&book.document());
+        ldomDocumentFragmentWriter fragments(&writer, U"body", U"DocFragment", {});
+        writer.OnParseStart(nullptr);
+        writer.OnTagOpenBare(U"", U"body");
+        for (const char* part : {"<style>.c p { display: none }</style><body class='c'><p id='a'>x</p></body>",
+                                 "<body class='c'><p id='b'>x</p></body>"})
+            LVHTMLParser(streamOf(part), &fragments).parseDocument();
+    }
+    EXPECT_TRUE(isHidden(book.byId("a")));
+    EXPECT_FALSE(isHidden(book.byId("b")));
+}
+
+TEST(StyledBuilding, ThePartsOfABookKeepTheirStylesToThemselves)
+{
+    expectStylesToStayInTheirPart<ldomDocumentWriter>();
+    expectStylesToStayInTheirPart<ldomDocumentWriterFilter>();
+}
+
+TEST(StyledBuilding, GeneratedContentStandsAtBothEnds)
+{
+    const StyledDocument book("<p id='a'>one<b>two</b></p>", "p::before { content: '(' } p::after { content: ')' }");
+    EXPECT_EQ(xmlDump(book.byId("a")),
+              "<p id=\"a\"><pseudoElem Before=\"\"/>one<b>two</b><pseudoElem After=\"\"/></p>");
+    EXPECT_EQ(book.byId("a")->lastChildNode()->renderMethod(), RenderMethod::inlined);
+}
+
+TEST(StyledBuilding, TheStyleDecidesWhichWhiteSpaceIsKept)
+{
+    const StyledDocument book("<p id='a'>1  2</p><pre id='b'>1  2</pre><p>3<b id='c'> </b>4",
+                              "p#a { white-space: pre } pre { white-space: normal }");
+    EXPECT_EQ(utf8(book.byId("a")->textContent()), "1  2");
+    EXPECT_EQ(utf8(book.byId("b")->textContent()), "1 2");
+    EXPECT_EQ(utf8(book.byId("c")->textContent()), " ");
+}
+
+TEST(StyledBuilding, TheLinesOfATitleAreJoinedInTheContents)
+{
+    const StyledDocument book("<body><section> <title> <p>Part one</p> <p>Home</p> </title></section></body>",
+                              "title { display: block } section::before { content: '*' }", {.isXml = true});
+    ASSERT_EQ(book->toc()->childCount(), 1);
+    EXPECT_EQ(utf8(book->toc()->childAt(0)->name()), "Part one Home");
+}
+
+TEST(StyledBuilding, ContentMovedBeforeATableAsksForNewStyles)
+{
+    StyledDocument book("<table id='a'><b>x</b><td>y</table>", "b + table { display: none }");
+    book.layOut();
+    EXPECT_TRUE(isHidden(book.byId("a")));
+}
+
+TEST(StyledBuilding, FormulasAreReshapedUnlessHidden)
+{
+    const std::string formula = "<math><mfrac id='f'>lost<mn>1</mn><mn>2</mn></mfrac></math>";
+    for (const bool isXml : {true, false}) {
+        const StyledDocument shown("<p>" + formula, "", {.isXml = isXml});
+        EXPECT_EQ(utf8(shown.byId("f")->textContent()), "12");
+        EXPECT_NE(xmlDump(shown.byId("f")).find("<mathBox"), std::string::npos);
+    }
+    const StyledDocument hidden("<p>" + formula, "p { display: none }");
+    EXPECT_EQ(xmlDump(hidden.byId("f")), "<mfrac id=\"f\">lost<mn>1</mn><mn>2</mn></mfrac>");
+}
+
+} // namespace

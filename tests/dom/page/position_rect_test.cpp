@@ -1,0 +1,169 @@
+// From positions to places on the page, and back.
+#include <gtest/gtest.h>
+
+#include "dom/page/highlight.h"
+#include "dom/page/hit_test.h"
+#include "dom/place/range.h"
+#include "support/styled_document.h"
+
+namespace {
+
+using Rects = std::vector<Rect>;
+
+// Two lines from 10, 5: "aaa bbb ccc" and "ddd eee"; 30 pixels lower a second paragraph.
+const char* const kTwoParagraphs = "<p id='a'>aaa <b id='b'>bbb</b> ccc ddd eee</p><p id='c'>fff<i id='i'>x</i></p>";
+const char* const kStyles = "#a { padding: 5px 60px 0 10px; margin-bottom: 30px } i { display: none }";
+
+class Geometry : public testing::TestWithParam<uint32_t> {
+protected:
+    Geometry() { book.layOut(); }
+
+    ldomXPointerEx at(const char* id, int child, int offset) const { return {book.byId(id)->childAt(child), offset}; }
+
+    static Rect rectOf(const ldomXPointerBase& position, bool extended = true)
+    {
+        Rect rect;
+        EXPECT_TRUE(position.computeRect(rect, extended));
+        return rect;
+    }
+    static Rects lineRectsOf(const ldomXRange& range)
+    {
+        LVValueArray<Rect> rects;
+        range.collectLineRects(rects);
+        return {rects.begin(), rects.end()};
+    }
+
+    StyledDocument book{kTwoParagraphs, kStyles, {.pageHeight = 500, .blockRenderingFlags = GetParam()}};
+};
+
+INSTANTIATE_TEST_SUITE_P(BothLayouts, Geometry, testing::Values(BRF_FULL_FEATURED, BRF_LEGACY));
+
+TEST_P(Geometry, APositionHasTheRectangleOfItsCharacter)
+{
+    EXPECT_EQ(rectOf(at("a", 0, 1)), (Rect{20, 5, 30, 25}));
+    EXPECT_EQ(rectOf(at("a", 0, 1), false), (Rect{10, 0, 11, 20})); // a caret counts from the outer box
+    EXPECT_EQ(rectOf(at("a", 2, 5)), (Rect{10, 25, 20, 45}));
+    EXPECT_EQ(rectOf(at("a", 2, 12)), (Rect{80, 25, 81, 45})); // behind the last word
+    EXPECT_EQ(rectOf({book.byId("b"), 0}), (Rect{50, 5, 60, 25}));
+    EXPECT_EQ(rectOf({book.body(), 1}), book.rectOf("c"));
+    EXPECT_EQ(at("i", 0, 0).screenPoint(), (Point{-1, -1}));
+    EXPECT_EQ(ldomXPointerBase().screenPoint(), (Point{-1, -1}));
+}
+
+TEST_P(Geometry, ARangeHasARectangleInEachOfItsLines)
+{
+    EXPECT_EQ(lineRectsOf({at("a", 0, 1), at("b", 0, 2)}), (Rects{{20, 5, 70, 25}}));
+    EXPECT_EQ(lineRectsOf({at("b", 0, 0), at("c", 0, 2)}),
+              (Rects{{50, 5, 120, 25}, {10, 25, 80, 45}, {0, 75, 20, 95}}));
+
+    Rect rect;
+    bool isSingleLine = false;
+    EXPECT_TRUE(ldomXRange(at("b", 0, 0), at("b", 0, 2)).computeSpanRect(rect, isSingleLine));
+    EXPECT_EQ(rect, (Rect{50, 5, 80, 25}));
+    EXPECT_TRUE(isSingleLine);
+    EXPECT_TRUE(ldomXRange(at("a", 2, 1), at("a", 2, 7)).computeSpanRect(rect, isSingleLine));
+    EXPECT_EQ(rect, (Rect{0, 5, 200, 45}));
+    EXPECT_FALSE(isSingleLine);
+    EXPECT_FALSE(ldomXRange(at("b", 0, 2), at("b", 0, 0)).computeSpanRect(rect, isSingleLine));
+}
+
+TEST_P(Geometry, SpansRunForwardsAndAreNeverEmpty)
+{
+    ldomXRangeList ranges;
+    ranges.add(new ldomXRange(at("a", 2, 6), at("a", 0, 1), 1));
+    ranges.add(new ldomXRange(at("a", 0, 1), at("a", 0, 1), 1));
+    ranges.add(new ldomXRange(at("b", 0, 0), at("b", 0, 3), 16));
+    ldomHighlightSpanList spans;
+    ranges.buildHighlightSpans(spans);
+    ASSERT_EQ(spans.count(), 2);
+    EXPECT_EQ(spans[0], (ldomHighlightSpan{{20, 5}, {20, 25}, 1}));
+    EXPECT_EQ(spans[1], (ldomHighlightSpan{{50, 5}, {80, 25}, 16}));
+}
+
+TEST_P(Geometry, APointLeadsToTheNearestPlaceBetweenCharacters)
+{
+    const struct {
+        Point point;
+        int direction;
+        ldomXPointerBase position;
+    } cases[] = {
+        {{54, 10}, kPointExact, at("b", 0, 0)},
+        {{76, 10}, kPointExact, at("b", 0, 3)},
+        {{190, 30}, kPointExact, at("a", 2, 12)},
+        {{60, 30}, kPointForwardToLineStart, at("a", 2, 5)},
+        {{0, 30}, kPointForwardToLineEnd, at("a", 2, 12)},
+        {{0, 70}, kPointBackwardToLineStart, at("a", 2, 5)},
+        {{0, -10}, kPointBackward, at("a", 0, 0)},
+        {{0, 5000}, kPointForward, at("i", 0, 1)},
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ(book->positionAtPoint(each.point, each.direction), each.position) << &each - cases;
+    EXPECT_FALSE(book->positionAtPoint({190, 30}, kPointExact, true).isSet());
+    EXPECT_EQ(book->rootElement()->finalBlockAtPoint({5, 80}), book.byId("c"));
+}
+
+TEST(GeometryAndBack, EveryLetterIsFoundWhereItIsSaidToStand)
+{
+    const std::string endless(700, 'w');
+    StyledDocument book("<p>Some <b>bold  <i>and</i></b> plain words, <span class='f'>a float of many lines</span> a "
+                        "<span class='b'>box<br/>inside</span> and <span>a <span class='e'>block</span> too</span>.</p>"
+                        "<table><tr><td>left cell</td><td>right cell</td></tr></table><ul><li>an item</li></ul>"
+                        "<h1>" +
+                            endless + "</h1>",
+                        "p { text-align: justify; padding: 7px; text-transform: uppercase } .e { display: block }"
+                        ".f { float: right; width: 60px; margin: 3px } .b { display: inline-block; padding: 2px }"
+                        "li { list-style-position: inside } h1 { font-size: 8px; width: 3000px }");
+    book.layOut(300, 500);
+
+    int letters = 0;
+    book.body()->visitNodes([&](ldomNode* node) {
+        const String32 text = node->isText() ? node->textContent() : String32();
+        for (int offset = 0; offset < text.length(); ++offset) {
+            const ldomXPointerBase position(node, offset);
+            Rect rect;
+            if (text[offset] == ' ')
+                continue;
+            ASSERT_TRUE(position.computeRect(rect, true));
+            if (rect.right > 300)
+                continue;
+            ASSERT_EQ(book->positionAtPoint({rect.left + 1, rect.bottom - 5}), position)
+                << node->textView() << " at " << offset;
+            ++letters;
+        }
+    });
+    EXPECT_GT(letters, 140);
+}
+
+TEST(GeometryAndBack, AFloatIsFoundBelowItsParagraph)
+{
+    StyledDocument book("<div><p>a<span id='f'>b<br/>c<br/>d</span></p></div><p>e</p>", "span { float: right }");
+    book.layOut();
+    EXPECT_EQ(book->positionAtPoint({191, 50}), ldomXPointerBase(book.byId("f")->childAt(4), 0));
+}
+
+TEST(HighlightSpan, CoversItsPartOfEachLine)
+{
+    const ldomHighlightSpan flow{{40, 100}, {30, 140}, 1};
+    const ldomHighlightSpan box{{40, 100}, {90, 130}, 16};
+    const struct {
+        ldomHighlightSpan span;
+        int lineTop;
+        Rect covered; // empty for none
+    } cases[] = {{flow, 80, {}},  {flow, 100, {40, 100, 600, 120}}, {flow, 120, {0, 120, 600, 140}},
+                 {flow, 160, {}}, {flow, 140, {0, 140, 30, 160}},   {box, 120, {40, 120, 90, 130}},
+                 {box, 140, {}}};
+    for (const auto& each : cases) {
+        Rect covered;
+        const bool touches = each.span.clipToRect({0, each.lineTop, 600, each.lineTop + 20}, covered);
+        EXPECT_EQ(touches ? covered : Rect(), each.covered) << &each - cases;
+    }
+
+    ldomHighlightSpanList spans;
+    spans.add(flow);
+    spans.add(box);
+    const ldomHighlightSpanList onPage(spans, {10, 135, 600, 300});
+    ASSERT_EQ(onPage.count(), 1);
+    EXPECT_EQ(onPage[0], (ldomHighlightSpan{{30, -35}, {20, 5}, 1}));
+}
+
+} // namespace

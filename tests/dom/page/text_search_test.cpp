@@ -1,0 +1,93 @@
+#include <gtest/gtest.h>
+
+#include "dom/page/range_text.h"
+#include "support/styled_document.h"
+#include "support/texts.h"
+
+namespace {
+
+constexpr bool kForward = false;
+constexpr bool kBackward = true;
+constexpr int kAll = 100;
+
+// Each hit as the number of its paragraph and its offsets.
+std::string told(const ldomWordRefList& hits)
+{
+    std::string text;
+    for (const ldomWordRef& hit : hits) {
+        text += text.empty() ? "" : " ";
+        text += std::to_string(hit.node->parentNode()->indexInParent()) + ":" + std::to_string(hit.start) + "-" +
+                std::to_string(hit.end);
+    }
+    return text;
+}
+
+TEST(TextSearch, FindsAPatternWithinVisibleTextNodes)
+{
+    const struct {
+        const char* html;
+        const char* pattern;
+        bool anyCase;
+        bool reverse;
+        int maxCount;
+        const char* hits;
+    } cases[] = {
+        {"<p>aaa</p>", "aa", false, kForward, kAll, "0:0-2 0:1-3"},
+        {"<p>ab ab</p><p>ab</p>", "ab", false, kBackward, kAll, "1:0-2 0:3-5 0:0-2"},
+        {"<p>ab ab</p><p>ab</p>", "ab", false, kForward, 1, "0:0-2 0:3-5"},
+        {"<p>Мир мир МИР</p>", "Мир", false, kForward, kAll, "0:0-3"},
+        {"<p>Мир мир МИР</p>", "Мир", true, kForward, kAll, "0:0-3 0:4-7 0:8-11"},
+        {"<p>x&#xAD;a&#xAD;b</p>", "ab", false, kForward, kAll, "0:2-5"},
+        {"<p>a&#xAD;b</p>", "ab", false, kBackward, kAll, "0:0-3"},
+        {"<p>a&#xAD;</p>", "ab", false, kForward, kAll, ""},
+        {"<p>a<b>b</b></p>", "ab", false, kForward, kAll, ""},
+        {"<p style='display: none'>ab</p><p>ab</p>", "ab", false, kForward, kAll, "1:0-2"},
+        {"<p>ab</p>", "", false, kForward, kAll, ""},
+    };
+    for (const auto& test : cases) {
+        const StyledDocument book(test.html);
+        ldomWordRefList hits;
+        hits.add({});
+        const bool found =
+            ldomXRange(book.body(), true)
+                .scanForPattern(text32(test.pattern), test.anyCase, test.reverse, hits, test.maxCount, 0);
+        EXPECT_EQ(told(hits), test.hits) << test.html;
+        EXPECT_EQ(found, !hits.isEmpty());
+    }
+}
+
+// Six paragraphs of one line, 20 pixels each.
+class TextSearchOnPages : public testing::Test {
+protected:
+    TextSearchOnPages() { book.layOut(); }
+
+    std::string find(bool reverse, int minY, int maxY, int maxHeight = 0, int measureFromY = -1)
+    {
+        ldomWordRefList hits;
+        book->findText(U"x", false, reverse, minY, maxY, hits, kAll, maxHeight, measureFromY);
+        return told(hits);
+    }
+
+    StyledDocument book{"<p>x-</p><p>x-</p><p>--</p><p>x-</p><p>x-</p><p>x-</p>"};
+};
+
+TEST_F(TextSearchOnPages, KeepsToTheRowsItIsGiven)
+{
+    EXPECT_EQ(find(kForward, -1, -1), "0:0-1 1:0-1 3:0-1 4:0-1 5:0-1");
+    EXPECT_EQ(find(kForward, 25, 70), "1:0-1 3:0-1");
+    EXPECT_EQ(find(kBackward, 25, 70), "3:0-1 1:0-1");
+    EXPECT_EQ(find(kForward, 45, 50), "");
+}
+
+TEST_F(TextSearchOnPages, StopsWhenTheHitsWouldSpreadTooFar)
+{
+    EXPECT_EQ(find(kForward, 0, 0, 60), "0:0-1 1:0-1 3:0-1");
+    EXPECT_EQ(find(kForward, 0, 0, 20, 50), "0:0-1 1:0-1 3:0-1 4:0-1");
+    EXPECT_EQ(find(kBackward, 0, 0, 20), "5:0-1 4:0-1");
+
+    ldomWordRefList hits;
+    ldomXRange(book.body(), true).scanForPattern(U"x", false, kForward, hits, kAll, 60, -1, true);
+    EXPECT_EQ(told(hits), "0:0-1 1:0-1");
+}
+
+} // namespace

@@ -1,0 +1,165 @@
+#include "render/drawing/node_drawing.h"
+
+#include "dom/page/highlight.h"
+#include "dom/tree/node.h"
+#include "graphics/color_draw_buf.h"
+#include "support/gray_pictures.h"
+#include "support/styled_document.h"
+
+namespace {
+
+// Two by two gray pixels, the top left one black.
+const std::string kTile =
+    "background-image: url(data:image/png;base64,"
+    "iVBORw0KGgoAAAANSUhEUgAAAAIAAAACCAAAAABX3VL4AAAADklEQVR4nGNg6GDo6AAAA74BmYJAwJQAAAAASUVORK5CYII=);";
+
+constexpr int kPageHeight = 10000;
+
+std::string rows(int count, const std::string& row)
+{
+    std::string picture;
+    while (count-- > 0)
+        picture += row + '\n';
+    return picture;
+}
+
+// A page of a book whose characters are 4 pixels wide and 6 high, on lines of 8.
+class TinyPage {
+public:
+    TinyPage(const std::string& markup, const std::string& css, int width, int height)
+        : book(markup, css, {.width = width, .pageHeight = kPageHeight, .fontSize = 8}), buffer(width, height, 32)
+    {
+        book.layOut();
+        buffer.clearTo(0xFFFFFF);
+        buffer.setBackground(0xFFFFFF);
+        buffer.setForeground(0);
+    }
+
+    // Draws the document from `start` on into the rows of the clip.
+    std::string draw(int start = 0, const ldomHighlightSpanList* marks = nullptr)
+    {
+        const Rect band = buffer.clipRect();
+        drawDocumentNode(book->rootElement(), buffer, 0, band.top, band.width(), band.height(), 0, -start, kPageHeight,
+                         marks, nullptr);
+        return pictureOf(buffer);
+    }
+
+    StyledDocument book;
+    LVColorDrawBuf buffer;
+};
+
+std::string backgroundOf(const std::string& css)
+{
+    return TinyPage("<div></div>", "div { height: 3px; " + kTile + css + "}", 5, 3).draw();
+}
+
+} // namespace
+
+TEST(NodeDrawing, PaintsBackgroundThenBorderThenText)
+{
+    TinyPage page("<p>a</p>", "p { background-color: #888; border: 1px solid #555; padding: 1px }", 9, 12);
+    EXPECT_EQ(page.draw(), rows(1, "+++++++++") + rows(1, "+:::::::+") + rows(6, "+:####::+") + rows(3, "+:::::::+") +
+                               rows(1, "+++++++++"));
+    EXPECT_EQ(page.buffer.backgroundColor(), 0xFFFFFFu);
+}
+
+TEST(NodeDrawing, FormatsOnlyWhatReachesIntoTheBand)
+{
+    TinyPage page("<p>a</p><p>bb</p><p>ccc</p>", "", 12, 10);
+    page.buffer.setClipRectangle({0, 1, 12, 9});
+    EXPECT_EQ(page.draw(8), rows(1, "            ") + rows(6, "########    ") + rows(3, "            "));
+    EXPECT_EQ(FixedFont::takeDrawnTexts().size(), 1u);
+}
+
+TEST(NodeDrawing, LeavesOutAHiddenBlockButNotItsVisibleContent)
+{
+    TinyPage page("<p>a<b>b</b></p>",
+                  "p { visibility: hidden; background-color: #888; border-left: 1px solid } b { visibility: visible }",
+                  10, 1);
+    EXPECT_EQ(page.draw(), "     #### \n");
+}
+
+TEST(NodeDrawing, KeepsOverflowingContentAboveTheNextBackground)
+{
+    TinyPage page("<div><div class='float'>a<br>b</div><p></p></div><div class='next'></div>",
+                  "p { height: 8px } .float { float: right } .next { height: 8px; background-color: #888 }", 10, 10);
+    EXPECT_EQ(page.draw(), rows(6, "      ####") + rows(2, "          ") + rows(2, "::::::####"));
+}
+
+TEST(NodeDrawing, SetsMarkersBeforeTheTextOfItems)
+{
+    const std::string css = "ol { list-style-type: decimal; list-style-position: outside } li { display: list-item }";
+    TinyPage page("<ol><li>a</li><li><p>b</p></li><li style='visibility: hidden'>c</li></ol>", css, 80, 24);
+    page.draw();
+
+    const std::vector<DrawnText> texts = FixedFont::takeDrawnTexts();
+    ASSERT_EQ(texts.size(), 4u);
+    for (const int item : {0, 1}) {
+        const DrawnText& marker = texts[size_t(2 * item)];
+        const DrawnText& text = texts[size_t(2 * item + 1)];
+        EXPECT_TRUE(marker.text.starts_with(std::to_string(item + 1) + "."));
+        EXPECT_EQ(Point(marker.x, marker.y), Point(0, 8 * item));
+        EXPECT_EQ(Point(text.x, text.y), Point(texts[1].x, marker.y));
+        EXPECT_GT(text.x, 8);
+    }
+}
+
+TEST(NodeDrawing, InvertsMarksGivenInDocumentCoordinates)
+{
+    TinyPage page("<p>a</p><p>bc</p>", "p { padding-left: 1px }", 10, 8);
+    ldomHighlightSpanList marks;
+    marks.add({{5, 8}, {9, 8}, 1});
+    EXPECT_EQ(page.draw(8, &marks), rows(6, " ####     ") + rows(2, "     #### "));
+}
+
+TEST(NodeBackground, IsRepeatedPlacedAndSized)
+{
+    const std::pair<std::string, std::string> cases[] = {
+        {"", "#:#:#\n:::::\n#:#:#\n"},
+        {"background-position: right bottom", ":::::\n:#:#:\n:::::\n"},
+        {"background-repeat: repeat-x", "#:#:#\n:::::\n     \n"},
+        {"background-repeat: repeat-y; background-position: center top", " #:  \n ::  \n #:  \n"},
+        {"background-repeat: no-repeat; background-position: right bottom", "     \n   #:\n   ::\n"},
+        {"background-repeat: no-repeat; background-size: 4px auto", "##:: \n##:: \n:::: \n"},
+        {"background-size: 8000000px auto", "#####\n#####\n#####\n"},
+        {"background-image: url(data:image/gif;base64,R0lGODlhAAAAAAAAACwAAAAAAAAAAAACADs=)",
+         rows(3, "     ")}, // 0 x 0
+        {"background-size: cover", "###::\n###::\n:::::\n"},
+    };
+    for (const auto& [css, picture] : cases)
+        EXPECT_EQ(backgroundOf(css), picture) << css;
+}
+
+TEST(NodeBackground, KeepsItsPhaseFarDownATallBox)
+{
+    TinyPage page("<div></div>", "div { height: 5000px; " + kTile + "}", 3, 4);
+    page.buffer.setClipRectangle({0, 1, 3, 3});
+    EXPECT_EQ(page.draw(4001), "   \n:::\n#:#\n   \n");
+}
+
+TEST(NodeBackground, OfTheBodyCoversThePageButNotForAFootnote)
+{
+    TinyPage page("<div></div>", "div { height: 9px } body { " + kTile + "}", 2, 3);
+    page.buffer.setClipRectangle({0, 1, 2, 2});
+    drawDocumentExcerpt(page.book->rootElement(), page.buffer, 0, 1, 1, -4, kPageHeight, nullptr);
+    EXPECT_EQ(pictureOf(page.buffer), "  \n::\n  \n");
+    EXPECT_EQ(page.draw(), "#:\n::\n#:\n");
+    EXPECT_EQ(page.buffer.clipRect(), (Rect{0, 1, 2, 2}));
+}
+
+TEST(NodeInk, IsMeasuredFromTheEdgesOfTheBox)
+{
+    StyledDocument book("<p id='framed'>ab</p><p id='hidden'>a</p>",
+                        "#framed { padding: 3px; border-top: 1px solid } #hidden { visibility: hidden }");
+    book.layOut(100, 100);
+
+    Rect insets;
+    EXPECT_TRUE(measureNodeInk(book.byId("framed"), insets, false));
+    EXPECT_EQ(insets, (Rect{0, 0, 0, 7}));
+    EXPECT_TRUE(measureNodeInk(book.byId("framed"), insets, false, false, true));
+    EXPECT_EQ(insets, (Rect{3, 4, 77, 7}));
+    EXPECT_FALSE(measureNodeInk(book.byId("hidden"), insets, false));
+    EXPECT_EQ(insets, (Rect{3, 4, 77, 7}));
+    EXPECT_TRUE(measureNodeInk(book.byId("hidden"), insets, true));
+    EXPECT_EQ(insets, (Rect{0, 0, 90, 4}));
+}

@@ -1,0 +1,242 @@
+#include <random>
+
+#include "text_fixture.h"
+
+namespace {
+
+class LineBreaking : public TextFixture {};
+
+TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
+{
+    const struct {
+        const char* why;
+        const char* text;
+        int width;
+        Lines lines;
+    } cases[] = {
+        {"all fits", "one two", 70, {"one two"}},
+        {"the space may stick out", "one two three", 70, {"one two", "three"}},
+        {"a pixel too few", "one two three", 69, {"one", "two", "three"}},
+        {"spaces collapse", "  one   two   three  ", 70, {"one two", "three"}},
+        {"a long word is cut", " abcdefgh", 30, {"abc", "def", "gh"}},
+        {"a line holds one character at least", "ab c", 0, {"a", "b", "c"}},
+        {"no-break space", "a bb\u00A0cc", 60, {"a", "bb\u00A0cc"}},
+        {"not after an opening quote", "aa \u201C bbb", 60, {"aa", "\u201C bbb"}},
+        {"not before a closing quote", "aa bbb \u201D", 70, {"aa", "bbb \u201D"}},
+        {"after a dash", "aaaa bb-cccc", 100, {"aaaa bb-", "cccc"}},
+        {"a dash keeps its quote and its word", "aa bbb\u2014\u201D", 70, {"aa", "bbb\u2014\u201D"}},
+        {"line feed", "a\n\nb c", 100, {"a", "b c"}},
+        {"between ideographs", "一二三四五", 30, {"一二三", "四五"}},
+        {"ligatures and letters of formulas are none", "a o\uFB03\U0001D465e", 50, {"a", "o\uFB03\U0001D465e"}},
+        {"a stop takes its character along", "一二三。五", 30, {"一二", "三。五"}},
+        {"a bracket stays with its text", "一二「四五", 30, {"一二", "「四五"}},
+        {"no room for these rules", "一。二", 10, {"一", "。", "二"}},
+    };
+    for (const auto& each : cases) {
+        restart();
+        add(each.text, LSRC_ALIGN_LEFT);
+        EXPECT_EQ(format(each.width), each.lines) << each.why;
+    }
+}
+
+TEST_F(LineBreaking, HyphenatesAtTheLastPointThatFitsWithItsHyphen)
+{
+    add("aa hy\u00ADphen\u00ADation", LSRC_ALIGN_LEFT | LSRC_HYPHENATE);
+    EXPECT_EQ(format(100), (Lines{"aa hy\u00ADphen\u00AD-", "ation"}));
+    EXPECT_EQ(text->lines()[0].width, 100);
+    EXPECT_EQ(format(99), (Lines{"aa hy\u00AD-", "phen\u00ADation"}));
+
+    for (const uint32_t flags : {0u, LSRC_HYPHENATE | LSRC_NOWRAP}) {
+        restart();
+        add("aa hy\u00ADphen\u00ADation", LSRC_ALIGN_LEFT | flags);
+        EXPECT_EQ(format(110)[0], "aa");
+    }
+}
+
+TEST_F(LineBreaking, LeavesALineThatIsFullEnoughUnhyphenated)
+{
+    add(std::string(93, 'a') + " bb\u00ADcccccc", LSRC_ALIGN_LEFT | LSRC_HYPHENATE);
+    EXPECT_EQ(format(1000)[1], "cccccc");        // 6 % would stay unused
+    EXPECT_EQ(format(980)[1], "bb\u00ADcccccc"); // 4 %
+}
+
+TEST_F(LineBreaking, NarrowsSpacesToTakeAnotherWord)
+{
+    text->setSpaceCondensing(50);
+    add("aa bb cc dd", LSRC_ALIGN_LEFT);
+    EXPECT_EQ(format(70), (Lines{"aa bb cc", "dd"}));
+    EXPECT_EQ(wordPositions(*text), (Numbers{0, 25, 50}));
+    EXPECT_EQ(format(69), (Lines{"aa bb", "cc dd"}));
+}
+
+TEST_F(LineBreaking, KeepsPreformattedSpacesAndEmptyLines)
+{
+    text->setSpaceWidthScale(50);
+    add("  a  b\n\nc\n", LSRC_ALIGN_RIGHT | LSRC_PREFORMATTED);
+    add("a b", LSRC_ALIGN_LEFT);
+    format(200);
+    EXPECT_EQ(ofEachLine(*text, &FormattedLine::y), (Numbers{0, 20, 40, 60}));
+    EXPECT_EQ(wordPositions(*text, 0), (Numbers{0, 20, 50}));
+    EXPECT_EQ(wordPositions(*text, 3), (Numbers{0, 15}));
+}
+
+TEST_F(LineBreaking, IndentsTheBlockOnceAndParagraphsThatAskForIt)
+{
+    add("aa bb", LSRC_ALIGN_LEFT, {.indent = 20});
+    add("cc", LSRC_ALIGN_LEFT, {.indent = 20});
+    add("dd ee ff", LSRC_ALIGN_LEFT | LSRC_OWN_INDENT, {.indent = -30});
+    format(50);
+    EXPECT_EQ(ofEachLine(*text, &FormattedLine::x), (Numbers{20, 0, 0, 0, 30}));
+}
+
+TEST_F(LineBreaking, ATabReachesToTheHangingIndent)
+{
+    add("1\t", LSRC_ALIGN_LEFT, {.indent = -40});
+    add("aa bb");
+    format(70);
+    EXPECT_EQ(wordPositions(*text, 0), (Numbers{0, 40}));
+    EXPECT_EQ(wordPositions(*text, 1), (Numbers{40}));
+}
+
+TEST_F(LineBreaking, ControlCharactersTakeNoRoom)
+{
+    add("\u2068a\u2069b\x01", LSRC_ALIGN_LEFT);
+    EXPECT_EQ(format(20), Lines{"ab"});
+}
+
+TEST_F(LineBreaking, ABlankParagraphHasALineUnlessItIsTheLast)
+{
+    add(" ", LSRC_ALIGN_LEFT);
+    add("a", LSRC_ALIGN_LEFT);
+    add(" ", LSRC_ALIGN_LEFT);
+    EXPECT_EQ(text->format(100, 1000), 40);
+}
+
+TEST_F(LineBreaking, GoesOnPastCharactersThatTheFontCannotMeasure)
+{
+    struct : FixedFont {
+        int measureChars(const Char32*, int, uint16_t*, uint8_t*, int, Char32, const TextMeasuring&) override
+        {
+            return 0;
+        }
+    } broken;
+    textFormatterAddText(text->formatter(), &broken, nullptr, U"abc", 0, 0, 0, LSRC_ALIGN_LEFT, 20);
+    EXPECT_EQ(format(100), Lines{"abc"});
+}
+
+TEST_F(LineBreaking, TakesMoreSourcesAndLongerRunsThanSixteenBitsCount)
+{
+    for (int i = 0; i < 70000; ++i)
+        add(std::to_string(i), LSRC_ALIGN_LEFT);
+    add(std::string(100005, 'x'), LSRC_ALIGN_LEFT | LSRC_HYPHENATE);
+    const Lines lines = format(100);
+    ASSERT_EQ(lines.size(), 80001u);
+    EXPECT_EQ(lines[69999], "69999");
+    EXPECT_EQ(lines.back(), "xxxxx");
+}
+
+TEST_F(LineBreaking, SettingsOutsideTheirRangeAreIgnored)
+{
+    text->setSpaceWidthScale(500);
+    text->setSpaceWidthScale(501);
+    text->setSpaceCondensing(24);
+    text->setUnusedSpaceThreshold(-1);
+    text->setMaxAddedLetterSpacing(21);
+    const TextFormatSettings& settings = text->formatter()->settings;
+    EXPECT_EQ((Numbers{settings.spaceWidthScale, settings.minSpaceCondensing, settings.unusedSpaceThreshold,
+                       settings.maxAddedLetterSpacing}),
+              (Numbers{500, 100, 5, 0}));
+}
+
+TEST_F(LineBreaking, AFormatterWithUsedMemoryIsAsNew)
+{
+    text->formatter()->skipAlignment = true;
+    text->setSpaceWidthScale(200);
+    add("old text", LSRC_ALIGN_LEFT);
+    format(100);
+    text.reset();
+
+    FormattedText next;
+    EXPECT_TRUE(next.sources().empty() && next.lines().empty());
+    EXPECT_TRUE(next.formatter()->reusable && !next.formatter()->skipAlignment);
+    EXPECT_EQ(next.formatter()->settings.spaceWidthScale, 100);
+}
+
+// Pages are cut by the quick lines and drawn with the full ones.
+class RandomText : public TextFixture {
+protected:
+    int below(int limit) { return int(_random() % unsigned(limit)); }
+
+    void fill()
+    {
+        static const char* const pieces[] = {"a",  "word",   " ",      " ",      " ",      "  ",
+                                             "-",  "\u00AD", "\n",     "\u00A0", "\u201C", "一",
+                                             "。", "\u201D", "\u2068", "long",   "\t",     "\u0301"};
+        static const uint32_t flags[] = {0,           LSRC_ALIGN_JUSTIFY, LSRC_ALIGN_CENTER,   LSRC_PREFORMATTED,
+                                         LSRC_LINK,   LSRC_VALIGN_TOP,    LSRC_VALIGN_BOTTOM,  LSRC_STRUT_CONFINED,
+                                         LSRC_NOWRAP, LSRC_FIT_GLYPHS,    LSRC_LOCKED_SPACING, 0};
+        restart();
+        text->setSpaceCondensing(25 + below(76));
+        text->setMaxAddedLetterSpacing(below(21));
+        for (int sources = 1 + below(8); sources > 0; --sources) {
+            std::string chars;
+            for (int count = below(9); count > 0; --count)
+                chars += pieces[below(std::size(pieces))];
+            const uint32_t sourceFlags = flags[below(std::size(flags))] | LSRC_HYPHENATE;
+            if (below(8) == 0)
+                addImage(below(90), below(60), sourceFlags);
+            else
+                add(chars, sourceFlags,
+                    {.size = 10 + 2 * below(12), .verticalOffset = below(7) - 3, .indent = below(9)});
+        }
+    }
+
+    // Top, height, baseline and the sources of the links that start there, line after line.
+    Numbers whatLayoutReads() const
+    {
+        Numbers values;
+        for (const FormattedLine& line : text->lines()) {
+            values.insert(values.end(), {line.y, line.height, line.baseline, line.flags});
+            for (const FormattedWord& word : text->words(line)) {
+                if (word.flags & WORD_LINK_START)
+                    values.push_back(word.source);
+            }
+        }
+        return values;
+    }
+
+    static std::u32string lettersOf(std::u32string text)
+    {
+        std::erase_if(text, [](Char32 c) { return c <= ' ' || c == 0xA0 || c == 0x2068; });
+        return text;
+    }
+
+private:
+    std::mt19937 _random{7};
+};
+
+TEST_F(RandomText, LinesOnlyGivesTheSameLinesAndNoLetterIsLost)
+{
+    for (int round = 0; round < 5000; ++round) {
+        fill();
+        const int width = below(250);
+        text->format(width, 1000, 0, 10, 10, true);
+        const Numbers full = whatLayoutReads();
+        const Lines fullLines = linesOf(*text);
+
+        std::u32string shown;
+        for (const FormattedWord& word : text->formatter()->words)
+            shown += text->textOf(word);
+        const std::vector<Char32>& all = text->formatter()->text;
+        ASSERT_EQ(lettersOf(shown), lettersOf({all.begin(), all.end()})) << round;
+
+        text->formatter()->skipAlignment = true;
+        text->format(width, 1000, 0, 10, 10, true);
+        ASSERT_EQ(whatLayoutReads(), full) << round;
+        ASSERT_FALSE(text->formatter()->reusable);
+        text->completeLines();
+        ASSERT_EQ(linesOf(*text), fullLines) << round;
+    }
+}
+
+} // namespace

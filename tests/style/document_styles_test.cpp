@@ -1,0 +1,99 @@
+#include <gtest/gtest.h>
+
+#include "core/docview_callback.h"
+#include "stream/zip/zip_archive.h"
+#include "style/css/style_sheet.h"
+#include "support/styled_document.h"
+#include "support/texts.h"
+#include "support/zip_writer.h"
+
+namespace {
+
+constexpr char kFragments[] =
+    "<body><DocFragment StyleSheet='css/a.css'><body><p id='a'>a</p></body></DocFragment>"
+    "<DocFragment StyleSheet='missing.css'><stylesheet href='css/'>@import 'b.css'; p { orphans: 5 }</stylesheet>"
+    "<body><p id='b'>b</p></body></DocFragment>"
+    "<DocFragment><body><p id='c'>c</p></body></DocFragment></body>";
+
+StyledDocumentOptions inContainer(uint32_t docFlags = DOC_FLAG_DEFAULTS)
+{
+    const std::string zip = makeZip(
+        {{"css/a.css", "p { widows: 3; orphans: 3 !important }"}, {"css/b.css", "p { widows: 4; orphans: 4 }"}});
+    return {.docFlags = docFlags, .isXml = true, .container = LVOpenArchiveFromStream(streamOf(zip))};
+}
+
+// Widows and orphans of the elements, as the writer styled them; a restyle must give the same and leave no sheet
+// behind.
+std::string lineCounts(StyledDocument book, std::initializer_list<const char*> ids)
+{
+    const auto counts = [&] {
+        std::string text;
+        for (const char* id : ids)
+            text += id + std::to_string(int(book.styleOf(id).widows)) + std::to_string(int(book.styleOf(id).orphans));
+        return text;
+    };
+    const std::string whileBuilt = counts();
+    const uint32_t sheetHash = book->styleSheet().contentHash();
+    book.restyle();
+    EXPECT_EQ(counts(), whileBuilt);
+    EXPECT_EQ(book->styleSheet().contentHash(), sheetHash);
+    return whileBuilt;
+}
+
+TEST(DocumentStylesTest, AFragmentsSheetsHoldInsideItOnly)
+{
+    EXPECT_EQ(lineCounts(StyledDocument(kFragments, "p { widows: 2 }", inContainer()), {"a", "b", "c"}), "a33b45c21");
+}
+
+TEST(DocumentStylesTest, TheReadersImportantRulesBeatTheBooks)
+{
+    EXPECT_EQ(lineCounts(StyledDocument(kFragments, "* { orphans: 2 !important }", inContainer()), {"a"}), "a32");
+}
+
+TEST(DocumentStylesTest, TheBooksSheetsCanBeSwitchedOff)
+{
+    EXPECT_EQ(lineCounts(StyledDocument(kFragments, "", inContainer(0)), {"a", "b"}), "a11b11");
+}
+
+TEST(DocumentStylesTest, AFictionBookBringsItsOwnSheet)
+{
+    const char* markup = "<FictionBook><stylesheet>p { widows: 3 }</stylesheet><body><p id='a'/></body></FictionBook>";
+    EXPECT_EQ(lineCounts(StyledDocument(markup, "", {.isXml = true}), {"a"}), "a31");
+    EXPECT_EQ(lineCounts(StyledDocument(markup, "", {.docFlags = 0, .isXml = true}), {"a"}), "a11");
+}
+
+TEST(DocumentStylesTest, APagesSheetIsFoundBehindAPseudoElement)
+{
+    const char* markup = "<head><style>body::before { content: '*' } p { widows: 3 }</style></head><body><p id='a'>a";
+    EXPECT_EQ(lineCounts(StyledDocument(markup), {"a"}), "a31");
+}
+
+TEST(DocumentStylesTest, ALinkedSheetHoldsForTheWholeBook)
+{
+    StyledDocument book(kFragments, "", inContainer());
+    book->setStyleSheetFileName(U"css/b.css");
+    book.restyle();
+    EXPECT_EQ(int(book.styleOf("c").widows), 4);
+}
+
+TEST(DocumentStylesTest, ARestyleReportsEachFragment)
+{
+    struct Progress : LVDocViewCallback {
+        void OnStylesRecalcBegin() override { events += "begin "; }
+        void OnStylesRecalcProgress(int percent) override { events += std::to_string(percent) + " "; }
+        void OnStylesRecalcDone() override { events += "done"; }
+        std::string events;
+    } progress;
+    StyledDocument(kFragments, "", inContainer())->rootElement()->restyleSubtree(&progress);
+    EXPECT_EQ(progress.events, "begin 0 33 66 done");
+}
+
+TEST(DocumentStylesTest, TheWriterKeepsBlanksWhereTheStyleDoes)
+{
+    const StyledDocument book("<div id='a'>a  b</div><pre id='b'>a  b</pre>",
+                              "div { white-space: pre-wrap } pre { white-space: normal }");
+    EXPECT_EQ(utf8(book.byId("a")->textContent()), "a  b");
+    EXPECT_EQ(utf8(book.byId("b")->textContent()), "a b");
+}
+
+} // namespace
