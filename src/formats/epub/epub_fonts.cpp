@@ -1,0 +1,115 @@
+#include "formats/epub/epub_fonts.h"
+
+#include <cstring>
+#include <vector>
+
+#include "formats/epub/epub_package.h"
+#include "graphics/fonts/document_font_list.h"
+#include "style/css/css_scan.h"
+#include "style/css/font_family_list.h"
+
+namespace {
+
+constexpr int kLightestBold = 600;
+
+struct FontFace {
+    String8 family;
+    std::vector<String32> urls;
+    std::vector<String32> localNames;
+    bool bold = false;
+    bool italic = false;
+};
+
+// From behind the opening parenthesis to behind the closing one.
+String32 readArgument(const Char8*& cursor)
+{
+    skipSpacesAndComments(cursor);
+    const Char8 end[] = {*cursor == '"' || *cursor == '\'' ? *cursor++ : ')', 0};
+    const std::string_view argument(cursor, std::strcspn(cursor, end));
+    cursor += argument.size();
+    cursor += std::strcspn(cursor, ")");
+    matchChar(')', cursor);
+    return decodeUtf8(trimmed(argument));
+}
+
+bool isInValue(const Char8*& cursor)
+{
+    return skipSpacesAndComments(cursor) && *cursor != ';' && *cursor != '}';
+}
+
+void readSources(const Char8*& cursor, FontFace& face)
+{
+    face.urls.clear(); // a later "src" replaces an earlier one
+    face.localNames.clear();
+    while (isInValue(cursor)) {
+        if (matchKeywordIgnoreCase("url(", cursor))
+            face.urls.push_back(readArgument(cursor));
+        else if (matchKeywordIgnoreCase("local(", cursor))
+            face.localNames.push_back(readArgument(cursor));
+        else
+            ++cursor;
+    }
+}
+
+void readDescriptor(const Char8*& cursor, FontFace& face)
+{
+    enum Descriptor { Family, Source, Weight, Style };
+    constexpr std::string_view kNames[] = {"font-family", "src", "font-weight", "font-style"};
+    const std::optional<int> descriptor = matchKeywordOf(kNames, cursor);
+    if (!descriptor || !skipSpacesAndComments(cursor) || !matchChar(':', cursor) || !isInValue(cursor))
+        return;
+
+    if (descriptor == Family) {
+        String8List names;
+        cursor += splitFontFamilyList(cursor, names);
+        face.family = names.isEmpty() ? String8() : names[0];
+    } else if (descriptor == Source) {
+        readSources(cursor, face);
+    } else if (descriptor == Weight) {
+        face.bold = matchKeywordIgnoreCase("bold", cursor) || parseDigits(cursor).value_or(0) >= kLightestBold;
+    } else {
+        face.italic = matchKeywordIgnoreCase("italic", cursor) || matchKeywordIgnoreCase("oblique", cursor);
+    }
+}
+
+// From behind the opening brace.
+FontFace readFontFace(const Char8*& cursor)
+{
+    FontFace face;
+    while (skipSpacesAndComments(cursor) && *cursor != '}') {
+        readDescriptor(cursor, face);
+        while (isInValue(cursor))
+            ++cursor;
+        matchChar(';', cursor);
+    }
+    return face;
+}
+
+// An installed font stands in only where the book has no file: once it does, the family's other styles are not loaded.
+void addFontFace(const FontFace& face, const String32& path, DocumentFontList& fonts)
+{
+    if (face.family.isEmpty())
+        return;
+    for (const String32& url : face.urls) {
+        const String32 file = url.substr(0, int(std::min(url.view().find_first_of(U"?#"), url.view().size())));
+        if (file.isEmpty() || file.startsWithAscii("data:"))
+            continue;
+        const bool isOutside = file.findAscii("://") >= 0;
+        fonts.addOrUpdate(isOutside ? file : resolveEpubPath(path, file), face.family, face.bold, face.italic);
+    }
+    if (!face.urls.empty())
+        return;
+    for (const String32& name : face.localNames)
+        fonts.addOrUpdate(name, face.family, face.bold, face.italic);
+}
+
+} // namespace
+
+void addFontFaces(const String8& styleSheet, const String32& path, DocumentFontList& fonts)
+{
+    for (const Char8* cursor = styleSheet.data(); skipSpacesAndComments(cursor);) {
+        if (*cursor++ == '@' && matchKeywordIgnoreCase("font-face", cursor) && skipSpacesAndComments(cursor) &&
+            matchChar('{', cursor))
+            addFontFace(readFontFace(cursor), path, fonts);
+    }
+}

@@ -1,0 +1,366 @@
+#include "formats/fiction_book_builder.h"
+
+#include <algorithm>
+
+#include "stream/encoding/ascii_chars.h"
+#include "stream/plain_text/tag_writer.h"
+
+namespace {
+
+constexpr size_t kMaxNesting = 32;
+constexpr int kMaxSpan = 99;
+
+constexpr std::pair<TextMark, const Char32*> kMarkElements[] = {
+    {MarkBold, U"strong"},          {MarkItalic, U"emphasis"}, {MarkUnderline, U"underline"},
+    {MarkStrike, U"strikethrough"}, {MarkSubscript, U"sub"},   {MarkSuperscript, U"sup"},
+};
+
+String32 noteNumber(size_t index)
+{
+    return String32::fromInt(int(index) + 1);
+}
+
+String32 noteId(size_t index)
+{
+    return String32(U"_note_") + noteNumber(index);
+}
+
+String32 styleOf(const Formatting& formatting, bool breaksPage)
+{
+    String32 style;
+    if (formatting.alignment == TextAlignment::Center)
+        style += U"text-align: center; text-indent: 0; ";
+    if (formatting.alignment == TextAlignment::Right)
+        style += U"text-align: right; ";
+    if (breaksPage)
+        style += U"page-break-before: always; ";
+    return style;
+}
+
+} // namespace
+
+void writeFictionBookHead(LVXMLParserCallback& receiver, const String32& title, const String32& coverImage)
+{
+    TagWriter tags(receiver);
+    receiver.OnParseStart(nullptr);
+    tags.open(U"FictionBook");
+    tags.open(U"description");
+    tags.open(U"title-info");
+    tags.element(U"book-title", title.view());
+    if (!coverImage.isEmpty()) {
+        tags.open(U"coverpage");
+        tags.emptyWith(U"image", U"href", coverImage);
+        tags.close(U"coverpage");
+    }
+    tags.close(U"title-info");
+    tags.close(U"description");
+}
+
+// -- elements that are not written yet --------------------------------------------------------------------------------
+
+FictionBookBuilder::Element& FictionBookBuilder::Element::with(const Char32* attribute, const String32& value)
+{
+    std::erase_if(attributes, [=](const auto& old) { return old.first == attribute; });
+    if (!value.isEmpty())
+        attributes.emplace_back(attribute, value);
+    return *this;
+}
+
+FictionBookBuilder::Element& FictionBookBuilder::Element::lastOrNew(const Element& like)
+{
+    const bool goesOn = !children.empty() && children.back().attributes == like.attributes &&
+                        (like.name ? children.back().is(like.name) : !children.back().name);
+    return goesOn ? children.back() : children.emplace_back(like);
+}
+
+void FictionBookBuilder::Element::write(LVXMLParserCallback& receiver) const
+{
+    if (!name)
+        return TagWriter(receiver).text(text.view());
+    receiver.OnTagOpen(U"", name);
+    for (const auto& [attribute, value] : attributes)
+        receiver.OnTagAttribute(U"", attribute.data(), value.data());
+    receiver.OnTagBody();
+    for (const Element& child : children)
+        child.write(receiver);
+    receiver.OnTagClose(U"", name, false);
+}
+
+// -- within a paragraph -----------------------------------------------------------------------------------------------
+
+FictionBookBuilder::FictionBookBuilder(LVXMLParserCallback& receiver) : _receiver(receiver), _frames(1) {}
+
+FictionBookBuilder::Element& FictionBookBuilder::inlineParent(uint8_t marks)
+{
+    Element* parent = &top().paragraph;
+    if (!top().link.isEmpty())
+        parent = &parent->lastOrNew(Element(U"a").with(U"href", top().link));
+    for (const auto& [mark, name] : kMarkElements) {
+        if (marks & mark)
+            parent = &parent->lastOrNew(Element(name));
+    }
+    return *parent;
+}
+
+void FictionBookBuilder::addText(std::u32string_view text, uint8_t marks)
+{
+    while (!top().hasContent && !text.empty() && isWhitespace(text[0]))
+        text.remove_prefix(1);
+    if (marks & MarkHidden || text.empty())
+        return;
+    top().hasContent = true;
+    String32& run = inlineParent(marks).lastOrNew(Element()).text;
+    if (const int length = run.length() + int(text.size()); length > run.capacity())
+        run.reserve(run.isEmpty() ? length : 2 * length);
+    run.append(text);
+}
+
+void FictionBookBuilder::addLineBreak()
+{
+    inlineParent(0).add(U"br");
+}
+
+void FictionBookBuilder::addImage(const String32& name)
+{
+    if (name.isEmpty())
+        return;
+    top().hasContent = true;
+    inlineParent(0).add(U"image").with(U"href", name);
+}
+
+void FictionBookBuilder::addAnchor(const String32& id)
+{
+    top().paragraph.add(U"span").with(U"id", id);
+}
+
+void FictionBookBuilder::addNoteReference(const String32& key)
+{
+    const size_t index = _noteIndexes.emplace(key, _notes.size()).first->second;
+    if (index == _notes.size()) {
+        Element& note = _notes.emplace_back(U"section").with(U"id", noteId(index));
+        note.add(U"title").add(U"p").add(nullptr).text = noteNumber(index);
+    }
+    top().hasContent = true;
+    Element& link = top().paragraph.add(U"a").with(U"type", U"note").with(U"href", String32(U"#") + noteId(index));
+    link.add(nullptr).text = noteNumber(index);
+}
+
+void FictionBookBuilder::setLink(const String32& target)
+{
+    top().link = target;
+}
+
+void FictionBookBuilder::breakPage()
+{
+    if (top().place != Place::Body)
+        return;
+    (top().hasContent ? _breaksAfter : _breaksBefore) = true;
+    addText(U" ", 0);
+}
+
+// -- paragraphs -------------------------------------------------------------------------------------------------------
+
+void FictionBookBuilder::endParagraph(const Formatting& formatting, const ListItem* item)
+{
+    Frame& frame = top();
+    std::vector<Element>& blocks = frame.blocks.children;
+    if (std::exchange(frame.hasContent, false)) {
+        addParagraph(std::exchange(frame.paragraph, Element(U"p")), formatting, item);
+    } else {
+        // Its anchors pass to the next paragraph, and many empty ones leave one empty line.
+        std::erase_if(frame.paragraph.children, [](const Element& child) { return !child.is(U"span"); });
+        if (frame.place == Place::Body && !_breaksBefore && !blocks.empty() && !blocks.back().is(U"empty-line"))
+            blocks.emplace_back(U"empty-line");
+    }
+    for (Element& block : std::exchange(frame.following, {}))
+        addBlock(std::move(block));
+    if (frame.place == Place::Body)
+        flush(1); // a list may go on
+}
+
+void FictionBookBuilder::addParagraph(Element paragraph, const Formatting& formatting, const ListItem* item)
+{
+    const bool isInBody = top().place == Place::Body;
+    const bool breaksPage = isInBody && (_breaksBefore || formatting.breaksPageBefore.value_or(false));
+    if (isInBody)
+        _breaksBefore = std::exchange(_breaksAfter, false);
+
+    const int headingLevel = formatting.headingLevel.value_or(0);
+    if (headingLevel > 0 && isInBody) {
+        Element title(U"title");
+        title.with(U"style", styleOf({}, breaksPage)).children.push_back(std::move(paragraph));
+        return beginSection(headingLevel, std::move(title));
+    }
+    paragraph.with(U"style", styleOf(formatting, breaksPage));
+    if (headingLevel > 0)
+        paragraph.name = U"subtitle";
+    if (item && top().place != Place::Table)
+        addListItem(std::move(paragraph), *item);
+    else
+        addBlock(std::move(paragraph));
+}
+
+// Levels that were skipped get no list of their own.
+void FictionBookBuilder::addListItem(Element paragraph, const ListItem& item)
+{
+    const auto lastListOf = [](Element& parent) {
+        Element* last = parent.children.empty() ? nullptr : &parent.children.back();
+        return last && (last->is(U"ul") || last->is(U"ol")) ? last : nullptr;
+    };
+    Element* parent = &top().blocks;
+    for (int level = 0; level < std::min(item.level, ListItem::kMaxLevel) && lastListOf(*parent); ++level)
+        parent = &lastListOf(*parent)->children.back();
+
+    if (item.continuesItem && lastListOf(*parent))
+        return lastListOf(*parent)->children.back().children.push_back(std::move(paragraph));
+    Element list(item.markerStyle ? U"ol" : U"ul");
+    if (item.markerStyle)
+        list.with(U"style", String32(U"list-style-type: ") + item.markerStyle);
+    Element& entry = parent->lastOrNew(list).add(U"li");
+    if (item.markerStyle)
+        entry.with(U"value", String32::fromInt(item.number));
+    entry.children.push_back(std::move(paragraph));
+}
+
+// What stands in a table but in none of its cells follows it.
+void FictionBookBuilder::addBlock(Element block)
+{
+    Frame& frame = top();
+    const bool mustWait = frame.place == Place::Table || frame.hasContent;
+    (mustWait ? frame.following : frame.blocks.children).push_back(std::move(block));
+}
+
+// -- tables, text boxes and notes -------------------------------------------------------------------------------------
+
+void FictionBookBuilder::begin(Place place)
+{
+    if (_frames.size() == kMaxNesting)
+        ++_refusedFrames;
+    else
+        _frames.emplace_back().place = place;
+}
+
+void FictionBookBuilder::beginNote(const String32& key)
+{
+    begin(Place::Note);
+    if (const auto found = _noteIndexes.find(key); found != _noteIndexes.end() && _refusedFrames == 0)
+        top().noteIndex = found->second;
+}
+
+void FictionBookBuilder::endCell(const CellSpan& span)
+{
+    top().span = span;
+    end(Place::Cell);
+}
+
+void FictionBookBuilder::endRow()
+{
+    top().column = 0;
+}
+
+// With all that was left open inside it.
+void FictionBookBuilder::end(Place place)
+{
+    if (_refusedFrames > 0) {
+        --_refusedFrames;
+        return;
+    }
+    for (bool isOpen = std::ranges::count(_frames, place, &Frame::place) > 0; isOpen; closeTop())
+        isOpen = top().place != place;
+}
+
+void FictionBookBuilder::closeTop()
+{
+    endParagraph({});
+    Frame frame = std::move(top());
+    _frames.pop_back();
+    std::vector<Element>& blocks = frame.blocks.children;
+
+    if (frame.place == Place::Note) {
+        if (frame.noteIndex < _notes.size())
+            std::ranges::move(blocks, std::back_inserter(_notes[frame.noteIndex].children));
+    } else if (frame.place == Place::Cell && top().place == Place::Table) {
+        frame.blocks.name = U"td";
+        addCell(top(), std::move(frame.blocks), frame.span);
+    } else if (frame.place == Place::Table && !blocks.empty()) {
+        frame.blocks.name = U"table";
+        addBlock(std::move(frame.blocks));
+    } else {
+        for (Element& block : blocks)
+            addBlock(std::move(block));
+    }
+    for (Element& block : frame.following)
+        addBlock(std::move(block));
+}
+
+void FictionBookBuilder::addCell(Frame& table, Element cell, const CellSpan& span)
+{
+    std::vector<Element>& rows = table.blocks.children;
+    if (table.column == 0)
+        rows.emplace_back(U"tr");
+    const auto spanText = [](int count) {
+        return count > 1 ? String32::fromInt(std::min(count, kMaxSpan)) : String32();
+    };
+    const auto above = span.continuesCellAbove ? table.cellsAbove.find(table.column) : table.cellsAbove.end();
+    if (above != table.cellsAbove.end()) {
+        CellAbove& merged = above->second;
+        Element& first = rows[merged.row].children[merged.cell].with(U"rowspan", spanText(++merged.rows));
+        std::ranges::move(cell.children, std::back_inserter(first.children));
+    } else {
+        table.cellsAbove[table.column] = {rows.size() - 1, rows.back().children.size(), 1};
+        cell.with(U"colspan", spanText(span.columns)).with(U"rowspan", spanText(span.rows));
+        rows.back().children.push_back(std::move(cell));
+    }
+    table.column += std::clamp(span.columns, 1, kMaxSpan);
+}
+
+// -- writing ----------------------------------------------------------------------------------------------------------
+
+void FictionBookBuilder::flush(size_t keptBlocks)
+{
+    if (!std::exchange(_isBodyOpen, true)) {
+        writeFictionBookHead(_receiver, _title, {});
+        TagWriter(_receiver).open(U"body");
+    }
+    std::vector<Element>& blocks = _frames[0].blocks.children;
+    const auto kept = blocks.end() - std::ptrdiff_t(std::min(keptBlocks, blocks.size()));
+    std::for_each(blocks.begin(), kept, [this](const Element& block) { block.write(_receiver); });
+    blocks.erase(blocks.begin(), kept);
+}
+
+void FictionBookBuilder::beginSection(int level, Element heading)
+{
+    flush(0);
+    closeSectionsFrom(level);
+    TagWriter(_receiver).open(U"section");
+    _sectionLevels.push_back(level);
+    heading.write(_receiver);
+}
+
+void FictionBookBuilder::closeSectionsFrom(int level)
+{
+    for (; !_sectionLevels.empty() && _sectionLevels.back() >= level; _sectionLevels.pop_back())
+        TagWriter(_receiver).close(U"section");
+}
+
+void FictionBookBuilder::writeNotes()
+{
+    Element body(U"body");
+    body.with(U"name", U"notes").children = std::move(_notes);
+    if (!body.children.empty())
+        body.write(_receiver);
+}
+
+void FictionBookBuilder::finish()
+{
+    while (_frames.size() > 1)
+        closeTop();
+    if (top().hasContent || !top().following.empty())
+        endParagraph({});
+    flush(0);
+    closeSectionsFrom(0);
+    TagWriter(_receiver).close(U"body");
+    writeNotes();
+    TagWriter(_receiver).close(U"FictionBook");
+    _receiver.OnParseEnd();
+}

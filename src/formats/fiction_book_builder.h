@@ -1,0 +1,122 @@
+// Turns what word processors write, a row of paragraphs, into the tree of a FictionBook: sections by the levels of the
+// headings, nested lists, tables, and a body of notes. That gives DOCX, ODT and RTF books contents, chapter marks and
+// footnotes. Only the last block is held back; any order of calls gives a sound tree.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "formats/office/formatting.h"
+#include "stream/parser/parser_callback.h"
+
+// Starts the document and writes all that stands before the body. The cover may be empty.
+void writeFictionBookHead(LVXMLParserCallback& receiver, const String32& title, const String32& coverImage);
+
+struct ListItem {
+    static constexpr int kMaxLevel = 8;
+
+    int level = 0;
+    const Char32* markerStyle = nullptr; // a list-style-type of CSS; null for bullets
+    int number = 1;
+    bool continuesItem = false; // a further paragraph of the item before it
+};
+
+struct CellSpan {
+    int columns = 1;
+    int rows = 1;
+    bool continuesCellAbove = false;
+};
+
+class FictionBookBuilder {
+public:
+    explicit FictionBookBuilder(LVXMLParserCallback& receiver);
+
+    void setTitle(const String32& title) { _title = title; } // before the first paragraph
+    void finish();
+
+    // -- a paragraph, which begins with whatever is added -------------------------------------------------------------
+
+    void addText(std::u32string_view text, uint8_t marks); // of TextMark
+    void addLineBreak();
+    void addImage(const String32& name);
+    void addAnchor(const String32& id);
+    void addNoteReference(const String32& key); // notes are numbered in the order of their first references
+    void setLink(const String32& target);       // of what follows; empty ends it
+    void breakPage();                           // before this paragraph while it is empty, else behind it
+    void endParagraph(const Formatting& formatting, const ListItem* item = nullptr);
+
+    // -- places that hold paragraphs of their own ---------------------------------------------------------------------
+
+    void beginTable() { begin(Place::Table); }
+    void beginCell() { begin(Place::Cell); }
+    void endCell(const CellSpan& span);
+    void endRow();
+    void endTable() { end(Place::Table); }
+
+    void beginTextBox() { begin(Place::TextBox); } // it follows the paragraph that it stands in
+    void endTextBox() { end(Place::TextBox); }
+
+    void beginNote(const String32& key); // one that nothing refers to is dropped
+    void endNote() { end(Place::Note); }
+
+private:
+    struct Element {
+        explicit Element(const Char32* name = nullptr) : name(name) {}
+        bool is(std::u32string_view other) const { return name && name == other; }
+        Element& add(const Char32* childName) { return children.emplace_back(childName); }
+        Element& with(const Char32* attribute, const String32& value);
+        Element& lastOrNew(const Element& like); // the last child when it has the same name and attributes
+        void write(LVXMLParserCallback& receiver) const;
+
+        const Char32* name; // null for a text
+        String32 text;
+        std::vector<std::pair<std::u32string_view, String32>> attributes;
+        std::vector<Element> children;
+    };
+
+    enum class Place { Body, Table, Cell, TextBox, Note };
+
+    struct CellAbove {
+        size_t row;
+        size_t cell;
+        int rows;
+    };
+
+    struct Frame {
+        Place place = Place::Body;
+        Element blocks; // of a table: its rows
+        Element paragraph{U"p"};
+        bool hasContent = false;        // the paragraph shows something
+        std::vector<Element> following; // blocks that wait for the paragraph's end
+        String32 link;
+        size_t noteIndex = SIZE_MAX;
+        CellSpan span;
+        int column = 0;                      // in the table's open row; 0 when none is open
+        std::map<int, CellAbove> cellsAbove; // by column
+    };
+
+    Frame& top() { return _frames.back(); }
+    Element& inlineParent(uint8_t marks);
+    void begin(Place place);
+    void end(Place place);
+    void closeTop();
+    void addCell(Frame& table, Element cell, const CellSpan& span);
+    void addBlock(Element block);
+    void addParagraph(Element paragraph, const Formatting& formatting, const ListItem* item);
+    void addListItem(Element paragraph, const ListItem& item);
+    void beginSection(int level, Element heading);
+    void closeSectionsFrom(int level);
+    void flush(size_t keptBlocks);
+    void writeNotes();
+
+    LVXMLParserCallback& _receiver;
+    String32 _title;
+    bool _isBodyOpen = false;
+    std::vector<Frame> _frames;
+    int _refusedFrames = 0; // nested too deeply: their paragraphs stay in the place around them
+    std::vector<int> _sectionLevels;
+    bool _breaksBefore = false; // the page, before this paragraph and before the next
+    bool _breaksAfter = false;
+    std::map<String32, size_t> _noteIndexes;
+    std::vector<Element> _notes;
+};

@@ -1,0 +1,269 @@
+#include "formats/office/docx_import.h"
+
+#include "dom/build/document_writer.h"
+#include "dom/document.h"
+#include "formats/book_metadata.h"
+#include "formats/book_parts.h"
+#include "formats/office/docx_styles.h"
+#include "formats/opc_package.h"
+
+namespace {
+
+using Name = std::u32string_view;
+
+constexpr size_t kMaxNesting = 32;
+
+// Deleted text, what mc:Fallback repeats, the formatting before a revision, and properties that mean nothing here.
+constexpr Name kLeftOut[] = {U"del",   U"moveFrom", U"Choice", U"rPrChange", U"pPrChange", U"tcPrChange",
+                             U"tblPr", U"trPr",     U"tabs",   U"sectPr",    U"sdtPr",     U"rt"};
+
+constexpr std::pair<Name, Name> kCharacterElements[] = {
+    {U"tab", U" "},
+    {U"ptab", U" "},
+    {U"noBreakHyphen", U"\u2011"},
+    {U"softHyphen", U"\u00AD"},
+};
+
+String32 mainPartName(const PackageReader& package)
+{
+    return package.partNameForContentType(
+        U"application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml");
+}
+
+// The main part, or that of the footnotes or of the endnotes.
+class TextReader : public DocxPropertyReader {
+public:
+    TextReader(PackagePart part, const NamedStyles& styles, DocxNumbering& numbering, FictionBookBuilder& builder)
+        : _part(std::move(part)), _styles(styles), _numbering(numbering), _builder(builder)
+    {
+    }
+
+    void read() { readXml(_part.openContent()); }
+
+private:
+    // A field is an instruction and the result that Word has shown for it; it may run over many runs.
+    struct Field {
+        String32 instruction;
+        bool isInResult = false;
+    };
+
+    // A text box or a cell interrupts it.
+    struct Context {
+        Formatting paragraph;
+        Formatting run;
+        CellSpan span;
+    };
+
+    void startElement(Name name) override;
+    void endElement(Name name) override;
+    void characters(Name text) override;
+
+    bool startProperties(Name name);
+    bool startBlock(Name name);
+    void startInline(Name name);
+    void readPropertyElement(Name name);
+    void readFieldChar();
+    void addText(Name text);
+    void enter();
+    Context leave();
+
+    PackagePart _part;
+    const NamedStyles& _styles;
+    DocxNumbering& _numbering;
+    FictionBookBuilder& _builder;
+
+    Context _now;
+    std::vector<Context> _outer;
+    Formatting* _properties = nullptr; // that the elements being read belong to
+    bool _isInText = false;
+    std::vector<Field> _fields;
+};
+
+void TextReader::startElement(Name name)
+{
+    if (std::ranges::count(kLeftOut, name) > 0)
+        skipElement();
+    else if (!startProperties(name) && !startBlock(name))
+        startInline(name);
+}
+
+bool TextReader::startProperties(Name name)
+{
+    if (_properties && name == U"rPr")
+        skipElement(); // of the paragraph's mark
+    else if (_properties)
+        readPropertyElement(name);
+    else if (name == U"pPr" || name == U"rPr")
+        _properties = name == U"pPr" ? &_now.paragraph : &_now.run;
+    else
+        return false;
+    return true;
+}
+
+void TextReader::readPropertyElement(Name name)
+{
+    if (name == U"pStyle" || name == U"rStyle")
+        *_properties = _styles.resolve(value()).overlaidBy(*_properties);
+    else
+        readProperty(name, *_properties);
+}
+
+bool TextReader::startBlock(Name name)
+{
+    if (name == U"p") {
+        _now.paragraph = {};
+    } else if (name == U"tbl") {
+        _builder.beginTable();
+    } else if (name == U"tc") {
+        enter();
+        _builder.beginCell();
+    } else if (name == U"gridSpan") {
+        _now.span.columns = value().toInt();
+    } else if (name == U"vMerge") {
+        _now.span.continuesCellAbove = !(value() == U"restart");
+    } else if (name == U"txbxContent") {
+        enter();
+        _builder.beginTextBox();
+    } else if (name == U"footnote" || name == U"endnote") {
+        _builder.beginNote(String32(name.data(), 1) + attribute(U"id"));
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void TextReader::startInline(Name name)
+{
+    for (const auto& [element, text] : kCharacterElements) {
+        if (name == element)
+            return addText(text);
+    }
+    if (name == U"r") {
+        _now.run = {};
+    } else if (name == U"t") {
+        _isInText = true;
+    } else if (name == U"br" && attribute(U"type") == U"page") {
+        _builder.breakPage();
+    } else if (name == U"br" || name == U"cr") {
+        _builder.addLineBreak();
+    } else if (name == U"bookmarkStart") {
+        _builder.addAnchor(attribute(U"name"));
+    } else if (name == U"footnoteReference" || name == U"endnoteReference") {
+        _builder.addNoteReference(String32(name.data(), 1) + attribute(U"id"));
+    } else if (name == U"blip" || name == U"imagedata") {
+        if (const String32 id = attribute(name == U"blip" ? U"embed" : U"id"); !id.isEmpty())
+            _builder.addImage(_part.targetForRelation(U"image", id));
+    } else if (name == U"hyperlink") {
+        const String32 id = attribute(U"id");
+        const String32 anchor = attribute(U"anchor");
+        _builder.setLink((id.isEmpty() ? id : _part.targetForRelation(U"hyperlink", id)) +
+                         (anchor.isEmpty() ? anchor : String32(U"#") + anchor));
+    } else if (name == U"fldSimple") {
+        _builder.setLink(hyperlinkTargetOf(attribute(U"instr")));
+    } else if (name == U"fldChar") {
+        readFieldChar();
+    } else if (name == U"instrText") {
+        _isInText = !_fields.empty() && !_fields.back().isInResult;
+    }
+}
+
+void TextReader::readFieldChar()
+{
+    const String32 type = attribute(U"fldCharType");
+    if (type == U"begin" && _fields.size() < kMaxNesting)
+        _fields.emplace_back();
+    if (type == U"begin" || _fields.empty())
+        return;
+    const String32 target = hyperlinkTargetOf(_fields.back().instruction);
+    _fields.back().isInResult = true;
+    if (type == U"end")
+        _fields.pop_back();
+    if (!target.isEmpty())
+        _builder.setLink(type == U"end" ? String32() : target);
+}
+
+void TextReader::endElement(Name name)
+{
+    _isInText = false;
+    if (name == U"pPr" || name == U"rPr") {
+        _properties = nullptr;
+    } else if (name == U"p") {
+        const std::optional<ListItem> item = _numbering.nextItem(_now.paragraph);
+        _builder.endParagraph(_now.paragraph, item ? &*item : nullptr);
+        if (!_fields.empty() && !_fields.back().isInResult) // an instruction without an end would swallow the book
+            _fields.clear();
+    } else if (name == U"hyperlink" || name == U"fldSimple") {
+        _builder.setLink({});
+    } else if (name == U"tc") {
+        _builder.endCell(leave().span);
+    } else if (name == U"tr") {
+        _builder.endRow();
+    } else if (name == U"tbl") {
+        _builder.endTable();
+    } else if (name == U"txbxContent") {
+        leave();
+        _builder.endTextBox();
+    } else if (name == U"footnote" || name == U"endnote") {
+        _builder.endNote();
+    }
+}
+
+void TextReader::characters(Name text)
+{
+    if (_isInText)
+        addText(text);
+}
+
+void TextReader::addText(Name text)
+{
+    if (!_fields.empty() && !_fields.back().isInResult)
+        _fields.back().instruction.append(text);
+    else
+        _builder.addText(text, _now.paragraph.overlaidBy(_now.run).marks);
+}
+
+void TextReader::enter()
+{
+    if (_outer.size() < kMaxNesting)
+        _outer.push_back(std::exchange(_now, {}));
+}
+
+// Gives the context that ends.
+TextReader::Context TextReader::leave()
+{
+    if (_outer.empty())
+        return {};
+    const Context inner = std::exchange(_now, _outer.back());
+    _outer.pop_back();
+    return inner;
+}
+
+} // namespace
+
+DocFormat recogniseDocxBook(const LVStreamRef& stream)
+{
+    return mainPartName(PackageReader(openBookParts(stream))).isEmpty() ? DocFormatNone : DocFormatDocx;
+}
+
+ImportResult importDocxBook(const BookImport& book)
+{
+    const PackageReader package(book.document.container());
+    if (!package.hasPart(mainPartName(package)))
+        return ImportResult::Damaged;
+    BookMetadata metadata;
+    package.importCoreProperties(metadata);
+    metadata.writeTo(book.document);
+
+    ldomDocumentWriter writer(&book.document);
+    FictionBookBuilder builder(writer);
+    builder.setTitle(metadata.title);
+    if (!book.headerOnly) {
+        PackagePart text = package.makePart(mainPartName(package));
+        const NamedStyles styles = readDocxStyles(text.partForRelation(U"styles").openContent());
+        DocxNumbering numbering(text.partForRelation(U"numbering").openContent());
+        for (const PackagePart& part : {text, text.partForRelation(U"footnotes"), text.partForRelation(U"endnotes")})
+            TextReader(part, styles, numbering, builder).read();
+    }
+    builder.finish();
+    return ImportResult::Done;
+}

@@ -1,0 +1,133 @@
+#include "formats/office/docx_styles.h"
+
+namespace {
+
+using Name = std::u32string_view;
+
+constexpr int kMaxListNumber = 1'000'000;
+
+constexpr std::pair<Name, TextMark> kSwitches[] = {
+    {U"b", MarkBold},        {U"i", MarkItalic},       {U"u", MarkUnderline},
+    {U"strike", MarkStrike}, {U"dstrike", MarkStrike}, {U"vanish", MarkHidden},
+};
+
+constexpr std::pair<Name, const Char32*> kMarkerStyles[] = {
+    {U"bullet", nullptr},
+    {U"none", U"none"},
+    {U"lowerLetter", U"lower-alpha"},
+    {U"upperLetter", U"upper-alpha"},
+    {U"lowerRoman", U"lower-roman"},
+    {U"upperRoman", U"upper-roman"},
+};
+
+const Char32* markerStyleOf(Name numberFormat)
+{
+    const auto* row = std::ranges::find(kMarkerStyles, numberFormat, &std::pair<Name, const Char32*>::first);
+    return row == std::end(kMarkerStyles) ? U"decimal" : row->second;
+}
+
+size_t levelIndex(int level)
+{
+    return size_t(std::clamp(level, 0, ListItem::kMaxLevel));
+}
+
+struct StylesReader : DocxPropertyReader {
+    void startElement(Name name) override
+    {
+        if (name == U"style")
+            style = &styles.define(attribute(U"styleId"));
+        else if (!style)
+            return;
+        else if (name == U"basedOn")
+            style->parent = value();
+        else if (name == U"name")
+            readHeadingLevel(value());
+        else if (name == U"tblStylePr")
+            skipElement();
+        else
+            readProperty(name, style->formatting);
+    }
+
+    // The ids are translated into the author's language; the names are not.
+    void readHeadingLevel(String32 name)
+    {
+        const String32 heading = U"heading ";
+        name.toLowerCase();
+        if (int level = 0; name.startsWith(heading) && name.substr(heading.length()).parseInt(level) && level > 0)
+            style->formatting.setOutlineLevel(level - 1);
+    }
+
+    NamedStyles styles;
+    NamedStyles::Style* style = nullptr;
+};
+
+} // namespace
+
+void DocxPropertyReader::readProperty(Name name, Formatting& formatting) const
+{
+    const String32 text = value();
+    const bool isOn = !(text == U"0" || text == U"false" || text == U"off" || text == U"none");
+    for (const auto& [element, mark] : kSwitches) {
+        if (name == element)
+            return formatting.setMark(mark, isOn);
+    }
+    if (name == U"vertAlign") {
+        formatting.setMark(MarkSubscript, text == U"subscript");
+        formatting.setMark(MarkSuperscript, text == U"superscript");
+    } else if (name == U"jc") {
+        formatting.alignment = text == U"center"                    ? TextAlignment::Center
+                               : text == U"right" || text == U"end" ? TextAlignment::Right
+                                                                    : TextAlignment::Usual;
+    } else if (name == U"outlineLvl") {
+        formatting.setOutlineLevel(text.toInt());
+    } else if (name == U"pageBreakBefore") {
+        formatting.breaksPageBefore = isOn;
+    } else if (name == U"numId") {
+        formatting.listId = text.toInt();
+    } else if (name == U"ilvl") {
+        formatting.listLevel = text.toInt();
+    }
+}
+
+NamedStyles readDocxStyles(const LVStreamRef& stream)
+{
+    StylesReader reader;
+    reader.readXml(stream);
+    return std::move(reader.styles);
+}
+
+void DocxNumbering::startElement(Name name)
+{
+    const int number = std::clamp(value().toInt(), 0, kMaxListNumber);
+    if (name == U"abstractNum") {
+        _definition = &_definitions[attribute(U"abstractNumId").toInt()];
+    } else if (name == U"num") {
+        _list = &_lists[attribute(U"numId").toInt()];
+        _definition = nullptr;
+    } else if (name == U"lvl" || name == U"lvlOverride") {
+        _level = levelIndex(attribute(U"ilvl").toInt());
+    } else if (_definition && name == U"numFmt") {
+        (*_definition)[_level].markerStyle = markerStyleOf(value().view());
+    } else if (_definition && name == U"start") {
+        (*_definition)[_level].start = number;
+    } else if (_list && name == U"abstractNumId") {
+        _list->definition = value().toInt();
+    } else if (_list && name == U"startOverride") {
+        _list->restarts[_level] = number;
+    }
+}
+
+std::optional<ListItem> DocxNumbering::nextItem(const Formatting& paragraph)
+{
+    const auto list = paragraph.listId ? _lists.find(*paragraph.listId) : _lists.end();
+    if (list == _lists.end())
+        return {};
+    ByLevel<Level>& levels = _definitions[list->second.definition];
+    const size_t index = levelIndex(paragraph.listLevel.value_or(0));
+    Level& level = levels[index];
+    const std::optional<int> restart = std::exchange(list->second.restarts[index], std::nullopt);
+    level.lastNumber = restart ? *restart : level.lastNumber ? *level.lastNumber + 1 : level.start;
+    for (size_t deeper = index + 1; deeper < levels.size(); ++deeper)
+        levels[deeper].lastNumber.reset();
+    return ListItem{.level = int(index), .markerStyle = level.markerStyle, .number = *level.lastNumber};
+}

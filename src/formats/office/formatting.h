@@ -1,0 +1,53 @@
+// What the reader keeps of the formatting of word processors, and the named styles that hand it down to each other.
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include "core/text/string_classes.h"
+
+enum TextMark : uint8_t {
+    MarkBold = 0x01,
+    MarkItalic = 0x02,
+    MarkUnderline = 0x04,
+    MarkStrike = 0x08,
+    MarkSubscript = 0x10,
+    MarkSuperscript = 0x20,
+    MarkHidden = 0x40,
+};
+
+enum class TextAlignment { Usual, Center, Right }; // left and justified text follows the reader's setting
+
+// What is not set is inherited.
+struct Formatting {
+    static constexpr int kMaxHeadingLevel = 9;
+
+    void setMark(TextMark mark, bool isOn);
+    void setOutlineLevel(int level); // from 0; the last stands for body text
+    Formatting overlaidBy(const Formatting& nearer) const;
+
+    uint8_t marks = 0;
+    uint8_t setMarks = 0; // which of them count
+    std::optional<TextAlignment> alignment;
+    std::optional<int> headingLevel; // from 1; 0 for body text
+    std::optional<bool> breaksPageBefore;
+    std::optional<int> listId;
+    std::optional<int> listLevel;
+};
+
+class NamedStyles {
+public:
+    struct Style {
+        String32 parent;
+        Formatting formatting;
+    };
+
+    Style& define(const String32& name) { return _styles[name] = {}; }
+    Formatting resolve(const String32& name) const; // nothing is set for an unknown name
+
+private:
+    std::map<String32, Style> _styles;
+};
+
+// Where the field HYPERLINK "address" \l "bookmark" leads; empty for other fields.
+String32 hyperlinkTargetOf(const String32& fieldInstruction);

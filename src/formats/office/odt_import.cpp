@@ -1,0 +1,246 @@
+#include "formats/office/odt_import.h"
+
+#include "dom/build/document_writer.h"
+#include "dom/document.h"
+#include "formats/book_metadata.h"
+#include "formats/book_parts.h"
+#include "formats/office/odt_styles.h"
+
+namespace {
+
+using Name = std::u32string_view;
+
+constexpr size_t kMaxNesting = 64;
+constexpr int kMaxRepeats = 64; // of blanks and of cells
+
+constexpr Name kLeftOut[] = {U"tracked-changes",    U"annotation", U"note-citation",
+                             U"covered-table-cell", U"forms",      U"object",
+                             U"object-ole",         U"ruby-text",  U"number"};
+
+struct ManifestReader : ElementReader {
+    void startElement(Name name) override { isEncrypted |= name == U"encryption-data"; }
+
+    bool isEncrypted = false;
+};
+
+class TextReader : public OdtStyleReader {
+public:
+    explicit TextReader(FictionBookBuilder& builder) : _builder(builder) {}
+
+private:
+    // What an element hands down to all that is inside it.
+    struct Context {
+        Formatting formatting;
+        bool isInParagraph = false;
+        String32 listStyle;
+        int listLevel = -1;
+        CellSpan span;
+        int cellRepeats = 1;
+        bool isDrawing = false; // this very element
+    };
+
+    void startElement(Name name) override;
+    void endElement(Name name) override;
+    void characters(Name text) override;
+
+    bool isLeftOut(Name name) const;
+    bool startBlock(Name name, Context& context);
+    void startInline(Name name, Context& context);
+    void startList(Context& context);
+    void startListItem(const Context& context, bool isHeader);
+    void addImage();
+    void endParagraph(const Context& context);
+    void endCell(const Context& context);
+
+    FictionBookBuilder& _builder;
+    std::vector<Context> _open;                   // from office:body inwards
+    std::array<ListItem, kMaxNesting + 1> _items; // the present one of each level
+    std::map<String32, int> _lastNumbers;         // of the outermost lists, by their style
+    String32 _frameImage;
+    int _noteCount = 0;
+};
+
+void TextReader::startElement(Name name)
+{
+    if (_open.empty() && name != U"body")
+        return OdtStyleReader::startElement(name);
+    if (isLeftOut(name) || _open.size() == kMaxNesting)
+        return skipElement();
+    if (name == U"image")
+        return addImage();
+
+    Context context = _open.empty() ? Context() : _open.back();
+    context.isDrawing = false;
+    if (!startBlock(name, context))
+        startInline(name, context);
+    _open.push_back(context);
+}
+
+bool TextReader::isLeftOut(Name name) const
+{
+    return prefix() == U"svg" || name.ends_with(U"-source") || std::ranges::count(kLeftOut, name) > 0;
+}
+
+bool TextReader::startBlock(Name name, Context& context)
+{
+    if (name == U"p" || name == U"h") {
+        context.formatting = paragraphStyle(attribute(U"style-name"));
+        context.isInParagraph = true;
+        if (name == U"h")
+            context.formatting.setOutlineLevel(
+                std::clamp(attribute(U"outline-level").toInt(), 1, Formatting::kMaxHeadingLevel) - 1);
+    } else if (name == U"list") {
+        startList(context);
+    } else if (name == U"list-item" || name == U"list-header") {
+        startListItem(context, name == U"list-header");
+    } else if (name == U"table") {
+        _builder.beginTable();
+    } else if (name == U"table-cell") {
+        context = {};
+        context.span = {attribute(U"number-columns-spanned").toInt(), attribute(U"number-rows-spanned").toInt()};
+        context.cellRepeats = attribute(U"number-columns-repeated").toInt();
+        _builder.beginCell();
+    } else if (name == U"note-body") {
+        context = {};
+        const String32 key = String32::fromInt(++_noteCount);
+        _builder.addNoteReference(key);
+        _builder.beginNote(key);
+    } else if (prefix() == U"draw") { // frames and shapes may hold paragraphs
+        context = {};
+        context.isDrawing = true;
+        _builder.beginTextBox();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void TextReader::startInline(Name name, Context& context)
+{
+    if (name == U"span") {
+        context.formatting.marks = context.formatting.overlaidBy(textStyle(attribute(U"style-name"))).marks;
+    } else if (name == U"a") {
+        _builder.setLink(attribute(U"href"));
+    } else if (name == U"s" || name == U"tab") {
+        String32 blanks;
+        blanks.appendRepeated(U'\u00A0', std::clamp(attribute(U"c").toInt(), 1, kMaxRepeats) - 1);
+        characters((blanks + U" ").view());
+    } else if (name == U"line-break") {
+        _builder.addLineBreak();
+    } else if (name == U"bookmark" || name == U"bookmark-start") {
+        _builder.addAnchor(attribute(U"name"));
+    }
+}
+
+void TextReader::startList(Context& context)
+{
+    if (const String32 style = attribute(U"style-name"); !style.isEmpty())
+        context.listStyle = style;
+    ListItem& item = _items[size_t(++context.listLevel)];
+    item = firstItemOf(context.listStyle, context.listLevel);
+    const bool goesOn = attribute(U"continue-numbering") == U"true" || !attribute(U"continue-list").isEmpty();
+    item.number = goesOn && context.listLevel == 0 ? _lastNumbers[context.listStyle] : item.number - 1;
+}
+
+void TextReader::startListItem(const Context& context, bool isHeader)
+{
+    if (context.listLevel < 0)
+        return;
+    ListItem& item = _items[size_t(context.listLevel)];
+    item.continuesItem = isHeader;
+    if (!isHeader)
+        item.number = listNumber(U"start-value", item.number + 1);
+    if (context.listLevel == 0)
+        _lastNumbers[context.listStyle] = item.number;
+}
+
+// A frame may offer its picture in several formats, of which the last is the plainest.
+void TextReader::addImage()
+{
+    _frameImage = attribute(U"href");
+    skipElement();
+}
+
+void TextReader::characters(Name text)
+{
+    if (!_open.empty() && _open.back().isInParagraph)
+        _builder.addText(text, _open.back().formatting.marks);
+}
+
+void TextReader::endElement(Name name)
+{
+    if (_open.empty())
+        return;
+    const Context context = _open.back();
+    _open.pop_back();
+    if (context.isDrawing) {
+        _builder.endTextBox();
+        _builder.addImage(std::exchange(_frameImage, {}));
+    } else if (name == U"p" || name == U"h") {
+        endParagraph(context);
+    } else if (name == U"a") {
+        _builder.setLink({});
+    } else if (name == U"table-cell") {
+        endCell(context);
+    } else if (name == U"table-row") {
+        _builder.endRow();
+    } else if (name == U"table") {
+        _builder.endTable();
+    } else if (name == U"note-body") {
+        _builder.endNote();
+    }
+}
+
+void TextReader::endParagraph(const Context& context)
+{
+    ListItem* item = context.listLevel < 0 ? nullptr : &_items[size_t(context.listLevel)];
+    _builder.endParagraph(context.formatting, item);
+    if (item)
+        item->continuesItem = true;
+}
+
+// Only empty cells are ever repeated.
+void TextReader::endCell(const Context& context)
+{
+    _builder.endCell(context.span);
+    for (int i = 1; i < std::min(context.cellRepeats, kMaxRepeats); ++i) {
+        _builder.beginCell();
+        _builder.endCell(context.span);
+    }
+}
+
+} // namespace
+
+DocFormat recogniseOdtBook(const LVStreamRef& stream)
+{
+    const LVContainerRef parts = openBookParts(stream);
+    return parts && readMimeType(*parts).starts_with("application/vnd.oasis.opendocument.text") ? DocFormatOdt
+                                                                                                : DocFormatNone;
+}
+
+ImportResult importOdtBook(const BookImport& book)
+{
+    LVContainer& parts = *book.document.container();
+    ManifestReader manifest;
+    manifest.readXml(parts.OpenItemStream(U"META-INF/manifest.xml", OpenRead));
+    if (manifest.isEncrypted)
+        return ImportResult::Protected;
+    const LVStreamRef content = parts.OpenItemStream(U"content.xml", OpenRead);
+    if (!content)
+        return ImportResult::Damaged;
+
+    BookMetadata metadata;
+    metadata.readDublinCore(parts.OpenItemStream(U"meta.xml", OpenRead));
+    metadata.writeTo(book.document);
+
+    ldomDocumentWriter writer(&book.document);
+    FictionBookBuilder builder(writer);
+    builder.setTitle(metadata.title);
+    if (!book.headerOnly) {
+        TextReader reader(builder);
+        reader.readXml(parts.OpenItemStream(U"styles.xml", OpenRead));
+        reader.readXml(content);
+    }
+    builder.finish();
+    return ImportResult::Done;
+}

@@ -1,0 +1,370 @@
+#include "formats/rtf/rtf_interpreter.h"
+
+#include "core/doc_properties.h"
+#include "core/text/string_convert.h"
+#include "core/text/unicode_units.h"
+#include "stream/encoding/language_ids.h"
+
+namespace {
+
+using std::string_view;
+using Destination = RtfInterpreter::Destination;
+
+constexpr size_t kMaxNesting = 1000;
+constexpr int kMaxGatheredLength = 4000;
+constexpr int kWesternCodePage = 1252;
+
+template <class Key, class Value, size_t count>
+const Value* lookUp(const std::pair<Key, Value> (&table)[count], const std::type_identity_t<Key>& key)
+{
+    const auto* row = std::ranges::find(table, key, &std::pair<Key, Value>::first);
+    return row == std::end(table) ? nullptr : &row->second;
+}
+
+constexpr std::pair<string_view, Destination> kDestinations[] = {
+    {"fonttbl", Destination::Fonts},        {"stylesheet", Destination::Styles}, {"info", Destination::Info},
+    {"title", Destination::Title},          {"author", Destination::Author},     {"fldinst", Destination::Instruction},
+    {"bkmkstart", Destination::Bookmark},   {"pict", Destination::Picture},      {"colortbl", Destination::Nowhere},
+    {"nonshppict", Destination::Nowhere},   {"header", Destination::Nowhere},    {"headerl", Destination::Nowhere},
+    {"headerr", Destination::Nowhere},      {"headerf", Destination::Nowhere},   {"footer", Destination::Nowhere},
+    {"footerl", Destination::Nowhere},      {"footerr", Destination::Nowhere},   {"footerf", Destination::Nowhere},
+    {"nonesttables", Destination::Nowhere},
+};
+
+constexpr std::pair<string_view, Char32> kCharacters[] = {
+    {"tab", U' '},       {"emdash", U'—'},       {"endash", U'–'},       {"lquote", U'‘'},   {"rquote", U'’'},
+    {"ldblquote", U'“'}, {"rdblquote", U'”'},    {"bullet", U'•'},       {"~", U'\u00A0'},   {"-", U'\u00AD'},
+    {"_", U'\u2011'},    {"emspace", U'\u2003'}, {"enspace", U'\u2002'}, {"nestcell", U' '},
+};
+
+constexpr std::pair<string_view, TextMark> kMarks[] = {
+    {"b", MarkBold},        {"i", MarkItalic},       {"ul", MarkUnderline},
+    {"uld", MarkUnderline}, {"uldb", MarkUnderline}, {"ulw", MarkUnderline},
+    {"strike", MarkStrike}, {"sub", MarkSubscript},  {"super", MarkSuperscript},
+    {"v", MarkHidden},
+};
+
+constexpr std::pair<string_view, TextAlignment> kAlignments[] = {
+    {"ql", TextAlignment::Usual},
+    {"qj", TextAlignment::Usual},
+    {"qc", TextAlignment::Center},
+    {"qr", TextAlignment::Right},
+};
+
+constexpr std::pair<int, int> kCharsetCodePages[] = {
+    {0, 1252},   {128, 932},  {129, 949},  {134, 936},  {136, 950},
+    {161, 1253}, {162, 1254}, {186, 1257}, {204, 1251}, {238, 1250},
+};
+
+} // namespace
+
+// -- groups -----------------------------------------------------------------------------------------------------------
+
+void RtfInterpreter::beginGroup()
+{
+    decodeBytes();
+    _bytesToSkip = 0;
+    if (_outer.size() == kMaxNesting)
+        ++_refusedGroups;
+    else
+        _outer.push_back(_now);
+}
+
+bool RtfInterpreter::endGroup()
+{
+    decodeBytes();
+    _bytesToSkip = 0;
+    if (_refusedGroups > 0)
+        return _refusedGroups--;
+    if (_outer.size() <= 1)
+        return false;
+    leave(std::exchange(_now, _outer.back()));
+    _outer.pop_back();
+    return true;
+}
+
+// Completes what began in the group that has ended.
+void RtfInterpreter::leave(const Group& inner)
+{
+    if (inner.destination == Destination::Styles && inner.formatting.headingLevel)
+        _styleHeadingLevels[inner.style] = *inner.formatting.headingLevel;
+
+    switch (inner.destination == _now.destination ? Destination::Nowhere : inner.destination) {
+    case Destination::Title:
+        _builder.setTitle(_gathered);
+        _receiver.OnDocumentProperty(DocProperty::kTitle, string32ToUtf8(_gathered).data());
+        break;
+    case Destination::Author:
+        _receiver.OnDocumentProperty(DocProperty::kAuthors, string32ToUtf8(_gathered).data());
+        break;
+    case Destination::Instruction:
+        if (const String32 target = hyperlinkTargetOf(_gathered); !target.isEmpty() && _now.isInField) {
+            enterTable(_now.isInTable);
+            _builder.setLink(target);
+        }
+        break;
+    case Destination::Bookmark:
+        _builder.addAnchor(_gathered);
+        break;
+    case Destination::Picture:
+        addPicture();
+        break;
+    default:
+        break;
+    }
+    if (inner.isInField && !_now.isInField)
+        _builder.setLink({});
+    if (inner.isInNote && !_now.isInNote)
+        _builder.endNote();
+}
+
+void RtfInterpreter::finish()
+{
+    decodeBytes();
+    _builder.finish();
+}
+
+// -- control words ----------------------------------------------------------------------------------------------------
+
+void RtfInterpreter::control(string_view word, std::optional<int> parameter)
+{
+    decodeBytes();
+    const bool isOptional = std::exchange(_isOptional, word == "*");
+    if (_now.destination == Destination::Nowhere || controlDestination(word, isOptional))
+        return;
+    if (!controlCharacters(word, parameter) && !controlParagraph(word, parameter.value_or(0)))
+        controlTables(word, parameter.value_or(0));
+}
+
+bool RtfInterpreter::controlDestination(string_view word, bool isOptional)
+{
+    if (const Destination* destination = lookUp(kDestinations, word)) {
+        const bool isInfo = *destination == Destination::Title || *destination == Destination::Author;
+        const bool isInPlace = _now.destination == (isInfo ? Destination::Info : Destination::Text);
+        _now.destination = isInPlace ? *destination : Destination::Nowhere;
+        if (isInPlace)
+            _gathered.clear();
+    } else if (word == "footnote") {
+        beginNote();
+    } else if (word == "field") {
+        _now.isInField = true;
+    } else if (isOptional && word != "shppict") {
+        _now.destination = Destination::Nowhere;
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool RtfInterpreter::controlCharacters(string_view word, std::optional<int> parameter)
+{
+    Formatting& formatting = _now.formatting;
+    if (word == "u") {
+        addUnicode(parameter.value_or(0));
+    } else if (word == "f") {
+        _now.font = parameter.value_or(0);
+    } else if (const Char32* character = lookUp(kCharacters, word)) {
+        addText({character, 1});
+    } else if (const TextMark* mark = lookUp(kMarks, word)) {
+        formatting.setMark(*mark, parameter != 0);
+    } else if (word == "ulnone") {
+        formatting.setMark(MarkUnderline, false);
+    } else if (word == "nosupersub") {
+        formatting.setMark(MarkSubscript, false);
+        formatting.setMark(MarkSuperscript, false);
+    } else if (word == "plain") {
+        formatting.marks = 0;
+        _now.font = _defaultFont;
+    } else if (word == "uc") {
+        _now.substituteLength = std::max(parameter.value_or(1), 0);
+    } else if (word == "lang" || word == "deflang") {
+        _now.language = parameter.value_or(0);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+bool RtfInterpreter::controlParagraph(string_view word, int parameter)
+{
+    Formatting& formatting = _now.formatting;
+    const bool isText = _now.destination == Destination::Text;
+    if (word == "pard") {
+        formatting.alignment = {};
+        formatting.headingLevel = {};
+        formatting.breaksPageBefore = {};
+        _now.style = 0;
+        _now.isInTable = false;
+    } else if (const TextAlignment* alignment = lookUp(kAlignments, word)) {
+        formatting.alignment = *alignment;
+    } else if (word == "s") {
+        _now.style = parameter;
+    } else if (word == "outlinelevel") {
+        formatting.setOutlineLevel(parameter);
+    } else if (word == "pagebb") {
+        formatting.breaksPageBefore = true;
+    } else if (word == "intbl") {
+        _now.isInTable = true;
+    } else if (isText && (word == "par" || word == "sect" || word == "nestrow")) {
+        endParagraph();
+    } else if (isText && word == "line") {
+        _builder.addLineBreak();
+    } else if (isText && word == "page") {
+        _builder.breakPage();
+    } else if (isText && word == "cell") {
+        endCell();
+    } else if (isText && word == "row") {
+        _builder.endRow();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+// The document's own tables: of fonts and code pages, and the kind of a picture.
+void RtfInterpreter::controlTables(string_view word, int parameter)
+{
+    if (word == "fcharset") {
+        if (const int* page = lookUp(kCharsetCodePages, parameter))
+            _fontCodePages[_now.font] = *page;
+    } else if (word == "ansicpg") {
+        _documentCodePage = parameter;
+    } else if (word == "deff") {
+        _now.font = _defaultFont = parameter;
+    } else if (word == "pngblip" || word == "jpegblip") {
+        _isPictureReadable = true;
+    }
+}
+
+// -- text -------------------------------------------------------------------------------------------------------------
+
+void RtfInterpreter::addBytes(string_view bytes)
+{
+    const size_t skipped = std::min(size_t(_bytesToSkip), bytes.size());
+    _bytesToSkip -= int(skipped);
+    if (_now.destination == Destination::Picture)
+        addPictureDigits(bytes);
+    else if (_now.destination != Destination::Nowhere)
+        _bytes += bytes.substr(skipped);
+}
+
+int RtfInterpreter::codePage() const
+{
+    if (const auto font = _fontCodePages.find(_now.font); font != _fontCodePages.end())
+        return font->second;
+    return _documentCodePage ? _documentCodePage : _now.language ? langIdToCodePage(_now.language) : kWesternCodePage;
+}
+
+void RtfInterpreter::decodeBytes()
+{
+    if (_bytes.empty())
+        return;
+    const int page = codePage();
+    if (std::exchange(_decoderCodePage, page) != page &&
+        !_decoder.select((String32(U"cp") + String32::fromInt(page)).data()))
+        _decoder.select(U"cp1252");
+    std::u32string text(_bytes.size() + 1, 0);
+    const auto* bytes = reinterpret_cast<const uint8_t*>(_bytes.data());
+    text.resize(size_t(_decoder.decode(bytes, int(_bytes.size()), text.data(), int(text.size())).charsWritten));
+    _bytes.clear();
+    addText(text);
+}
+
+void RtfInterpreter::addUnicode(int code)
+{
+    Char32 character = uint16_t(code); // written as a signed number
+    _bytesToSkip = _now.substituteLength;
+    const Char32 high = std::exchange(_highSurrogate, isHighSurrogate(character) ? character : 0);
+    if (isHighSurrogate(character) || character < ' ' || (isLowSurrogate(character) && !high))
+        return;
+    if (isLowSurrogate(character))
+        character = joinSurrogates(high, character);
+    addText({&character, 1});
+}
+
+void RtfInterpreter::addText(std::u32string_view text)
+{
+    if (_now.destination == Destination::Text) {
+        enterTable(_now.isInTable);
+        _builder.addText(text, _now.formatting.marks);
+    } else if (_gathered.length() < kMaxGatheredLength) {
+        _gathered.append(text.substr(0, kMaxGatheredLength));
+    }
+}
+
+// -- pictures ---------------------------------------------------------------------------------------------------------
+
+void RtfInterpreter::addPictureDigits(string_view digits)
+{
+    for (const char digit : _isPictureReadable ? digits : string_view()) {
+        const int value = hexDigitValue(uint8_t(digit));
+        if (value >= 0 && _highDigit >= 0)
+            _picture.push_back(uint8_t(std::exchange(_highDigit, -1) << 4 | value));
+        else if (value >= 0)
+            _highDigit = value;
+    }
+}
+
+void RtfInterpreter::addBinary(std::span<const uint8_t> bytes)
+{
+    if (_now.destination == Destination::Picture && _isPictureReadable)
+        _picture.insert(_picture.end(), bytes.begin(), bytes.end());
+}
+
+void RtfInterpreter::addPicture()
+{
+    const std::vector<uint8_t> bytes = std::exchange(_picture, {});
+    const String32 name = String32(U"@blob#image") + String32::fromInt(++_pictureCount);
+    _highDigit = -1;
+    _isPictureReadable = false;
+    if (!bytes.empty() && _receiver.OnBinaryObject(name, bytes.data(), int(bytes.size()))) {
+        enterTable(_now.isInTable);
+        _builder.addImage(name);
+    }
+}
+
+// -- paragraphs, cells and notes --------------------------------------------------------------------------------------
+
+void RtfInterpreter::beginNote()
+{
+    if (_now.destination != Destination::Text || _now.isInNote || _refusedGroups > 0) {
+        _now.destination = Destination::Nowhere;
+        return;
+    }
+    enterTable(_now.isInTable);
+    const String32 key = String32::fromInt(++_noteCount);
+    _builder.addNoteReference(key);
+    _builder.beginNote(key);
+    _now.isInNote = true;
+    _now.formatting = {};
+}
+
+void RtfInterpreter::endParagraph()
+{
+    enterTable(_now.isInTable);
+    Formatting formatting = _now.formatting;
+    if (const auto style = _styleHeadingLevels.find(_now.style);
+        style != _styleHeadingLevels.end() && !formatting.headingLevel)
+        formatting.headingLevel = style->second;
+    _builder.endParagraph(formatting);
+}
+
+void RtfInterpreter::endCell()
+{
+    enterTable(true);
+    endParagraph();
+    if (!_now.isInNote && std::exchange(_isCellOpen, false))
+        _builder.endCell({});
+}
+
+// No word begins or ends a table: each paragraph says whether it is in one.
+void RtfInterpreter::enterTable(bool isInTable)
+{
+    if (_now.isInNote || _isCellOpen)
+        return;
+    if (std::exchange(_isTableOpen, isInTable) != isInTable)
+        isInTable ? _builder.beginTable() : _builder.endTable();
+    _isCellOpen = isInTable;
+    if (isInTable)
+        _builder.beginCell();
+}

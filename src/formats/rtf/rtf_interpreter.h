@@ -1,0 +1,80 @@
+// What the groups, control words and bytes of an RTF document mean. Each group has its own copy of the formatting and
+// of the destination, which says where its text goes.
+#pragma once
+
+#include <span>
+#include <string>
+
+#include "formats/fiction_book_builder.h"
+#include "stream/encoding/text_decoder.h"
+
+class RtfInterpreter {
+public:
+    explicit RtfInterpreter(LVXMLParserCallback& receiver) : _receiver(receiver), _builder(receiver) {}
+
+    void beginGroup();
+    bool endGroup(); // false at the end of the outermost one
+    void control(std::string_view word, std::optional<int> parameter);
+    void addBytes(std::string_view bytes); // of text in the present code page, or of a picture as hexadecimal digits
+    void addBinary(std::span<const uint8_t> bytes);
+    void finish();
+
+    enum class Destination { Text, Nowhere, Fonts, Styles, Info, Title, Author, Instruction, Bookmark, Picture };
+
+private:
+    struct Group {
+        Destination destination = Destination::Text;
+        Formatting formatting;
+        int font = 0;
+        int style = 0;
+        int language = 0;
+        int substituteLength = 1; // of what stands behind a Unicode character for readers that lack it
+        bool isInTable = false;
+        bool isInNote = false;
+        bool isInField = false;
+    };
+
+    bool controlDestination(std::string_view word, bool isOptional);
+    bool controlCharacters(std::string_view word, std::optional<int> parameter);
+    bool controlParagraph(std::string_view word, int parameter);
+    void controlTables(std::string_view word, int parameter);
+    void leave(const Group& inner);
+
+    int codePage() const;
+    void decodeBytes();
+    void addUnicode(int code);
+    void addText(std::u32string_view text);
+    void addPictureDigits(std::string_view digits);
+    void addPicture();
+    void beginNote();
+    void endParagraph();
+    void endCell();
+    void enterTable(bool isInTable);
+
+    LVXMLParserCallback& _receiver;
+    FictionBookBuilder _builder;
+    Group _now;
+    std::vector<Group> _outer;
+    int _refusedGroups = 0;   // nested too deeply: they share the state around them
+    bool _isOptional = false; // "\*" was read: the next word, unless it is known, names something to pass over
+
+    std::map<int, int> _fontCodePages;
+    std::map<int, int> _styleHeadingLevels;
+    int _defaultFont = 0;
+    int _documentCodePage = 0;
+
+    std::string _bytes; // a character may take two, so they are decoded together
+    TextDecoder _decoder;
+    int _decoderCodePage = 0;
+    int _bytesToSkip = 0;
+    Char32 _highSurrogate = 0;
+    String32 _gathered; // the text of the destinations that name something
+
+    std::vector<uint8_t> _picture;
+    int _highDigit = -1;
+    bool _isPictureReadable = false;
+    int _pictureCount = 0;
+    int _noteCount = 0;
+    bool _isTableOpen = false;
+    bool _isCellOpen = false;
+};

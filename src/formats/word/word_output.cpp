@@ -1,0 +1,299 @@
+// The hooks of the Word reader. The book is a FictionBook whose body holds paragraphs and lists with the document's own
+// styles; a table stands inside a paragraph.
+#include "formats/word/word_book.h"
+
+#include <cassert>
+#include <numeric>
+#include <utility>
+
+#include "core/text/string_convert.h"
+#include "dom/object_stream.h"
+#include "formats/fiction_book_builder.h"
+#include "worddoc/formatting/list_text.h"
+#include "worddoc/storage/data_blocks.h"
+#include "worddoc/storage/picture_header.h"
+
+namespace {
+
+constexpr Char32 kBulletList[] = U"ul";
+constexpr Char32 kNumberedList[] = U"ol";
+
+constexpr Char32 kFootnoteMark = 2;
+constexpr Char32 kCellMark = 7;
+
+constexpr int kTwipsPerPercent = 50;
+constexpr int kMaxLeftPercent = 40;
+constexpr int kMaxRightPercent = 30;
+constexpr int kMaxSpacePixels = 20;
+constexpr int kPercentPerHalfPoint = 5; // ten points are the size that the reader chose
+constexpr int kMinSizePercent = 30;
+constexpr int kMaxSizePercent = 300;
+
+WordBook& bookOf(WordDiagram& diagram)
+{
+    return static_cast<WordBook&>(diagram);
+}
+
+String32 declaration(const Char32* property, int value, const Char32* unit)
+{
+    return String32(property) + U": " + String32::fromInt(value) + unit + U"; ";
+}
+
+const Char32* alignmentStyle(WordAlignment alignment)
+{
+    switch (alignment) {
+    case WordAlignment::Centre:
+        return U"text-align: center; ";
+    case WordAlignment::Right:
+        return U"text-align: right; ";
+    case WordAlignment::Justified:
+        return U"text-align: justify; text-indent: 1.3em; ";
+    default:
+        return U"text-align: left; ";
+    }
+}
+
+String32 indentStyle(const Char32* property, int twips, int maxPercent)
+{
+    return twips == 0 ? String32() : declaration(property, std::clamp(twips / kTwipsPerPercent, 0, maxPercent), U"%");
+}
+
+String32 spaceStyle(const Char32* property, int twips)
+{
+    const int pixels = twips * 3 / 25;
+    return pixels <= 0 ? String32() : declaration(property, std::min(pixels, kMaxSpacePixels), U"px");
+}
+
+String32 paragraphStyle(const WordParagraphInfo& paragraph)
+{
+    return String32(alignmentStyle(paragraph.alignment)) +
+           indentStyle(U"margin-left", paragraph.leftIndent, kMaxLeftPercent) +
+           indentStyle(U"margin-right", paragraph.rightIndent, kMaxRightPercent) +
+           spaceStyle(U"margin-top", paragraph.spaceBefore) + spaceStyle(U"margin-bottom", paragraph.spaceAfter);
+}
+
+// Without footnote marks, and with one space for each run of white space.
+std::u32string plainText(std::string_view text, bool afterSpace)
+{
+    const String32 decoded = cesu8ToString32N(text.data(), int(text.size()));
+    std::u32string plain;
+    for (const Char32 c : decoded.view()) {
+        const bool isSpace = c == ' ' || c == '\t' || c == '\r' || c == '\n' || c == kCellMark;
+        if (c == kFootnoteMark || (isSpace && afterSpace))
+            continue;
+        plain += isSpace ? U' ' : c;
+        afterSpace = isSpace;
+    }
+    return plain;
+}
+
+void openParagraph(WordBook& book)
+{
+    book.tags.openWith(U"p", U"style", paragraphStyle(book.style));
+    book.paragraphOpen = true;
+}
+
+void closeParagraph(WordBook& book)
+{
+    wordOutCloseTable(book);
+    if (std::exchange(book.paragraphOpen, false))
+        book.tags.close(U"p");
+}
+
+void closeItem(WordBook& book)
+{
+    closeParagraph(book);
+    if (std::exchange(book.itemOpen, false))
+        book.tags.close(U"li");
+}
+
+// Text and pictures stand in a paragraph or in the item of a list, never between the rows of a table.
+void prepareForContent(WordBook& book)
+{
+    wordOutCloseTable(book);
+    if (!book.paragraphOpen && !book.itemOpen)
+        openParagraph(book);
+}
+
+void openTable(WordBook& book, std::span<const int16_t> widths)
+{
+    book.tags.open(U"table");
+    book.tableColumns = widths.size();
+    const int total = std::accumulate(widths.begin(), widths.end(), 0);
+    if (total > 0)
+        for (const int16_t width : widths)
+            book.tags.emptyWith(U"col", U"width", String32::fromInt(width * 100 / total) + U"%");
+}
+
+// Empty when it is not all there. The buffer grows with what is read: the length is only what the file claims.
+std::vector<uint8_t> readImage(WordFile& file, uint32_t dataOffset, const WordPictureInfo& picture)
+{
+    if (picture.headerLength >= picture.length || !wordReadBlockAt(dataOffset) ||
+        wordSkipData(picture.headerLength) != picture.headerLength)
+        return {};
+    std::vector<uint8_t> image;
+    while (image.size() < picture.length - picture.headerLength) {
+        const int byte = wordNextTextByte(file);
+        if (byte < 0)
+            return {};
+        image.push_back(uint8_t(byte));
+    }
+    return image;
+}
+
+bool storePicture(WordBook& book, WordFile& file, uint32_t dataOffset, const WordPictureInfo& picture)
+{
+    const std::vector<uint8_t> image = readImage(file, dataOffset, picture);
+    const String32 name = String32(kBlobNamePrefix) + U"image" + String32::fromInt(int(book.pictures.size())) +
+                          (picture.kind == WordPictureKind::Jpeg ? U".jpg" : U".png");
+    if (image.empty() || !book.receiver.OnBinaryObject(name, image.data(), int(image.size())))
+        return false;
+    book.pictures[dataOffset] = name;
+    return true;
+}
+
+} // namespace
+
+// -- the document -----------------------------------------------------------------------------------------------------
+
+void wordOutDocumentBegin(WordDiagram& diagram)
+{
+    WordBook& book = bookOf(diagram);
+    writeFictionBookHead(book.receiver, U"Word document", {});
+    book.tags.open(U"body");
+}
+
+void wordOutDocumentEnd(WordDiagram& diagram)
+{
+    WordBook& book = bookOf(diagram);
+    wordOutListEnd(book);
+    book.tags.close(U"body");
+    book.tags.close(U"FictionBook");
+    book.receiver.OnParseEnd();
+}
+
+// The book is the same for every version, and its pages are the reader's own.
+void wordOutNoteVersion(WordDiagram&, int) {}
+void wordOutIgnoredBreak(WordDiagram&, int32_t, bool) {}
+
+// -- paragraphs and their text ----------------------------------------------------------------------------------------
+
+void wordOutParagraphStyle(WordDiagram& diagram, const WordParagraphInfo& paragraph)
+{
+    bookOf(diagram).style = paragraph;
+}
+
+void wordOutClearRunFlag(WordDiagram& diagram)
+{
+    bookOf(diagram).endsWithSpace = false;
+}
+
+void wordOutOpenParagraph(WordDiagram& diagram)
+{
+    WordBook& book = bookOf(diagram);
+    if (!book.paragraphOpen && !book.openList)
+        openParagraph(book);
+}
+
+void wordOutParagraphEnd(WordDiagram& diagram, [[maybe_unused]] int size, [[maybe_unused]] int32_t spaceAfter)
+{
+    assert(size >= kWordMinFontSize && size <= kWordMaxFontSize && spaceAfter >= 0);
+    closeParagraph(bookOf(diagram));
+}
+
+void wordOutLineBreak(WordDiagram& diagram, [[maybe_unused]] int size)
+{
+    assert(size >= kWordMinFontSize && size <= kWordMaxFontSize);
+    WordBook& book = bookOf(diagram);
+    if (std::exchange(book.lineContinues, false) || book.endsWithSpace || !(book.paragraphOpen || book.itemOpen))
+        return;
+    book.tags.text(U" ");
+    book.endsWithSpace = true;
+}
+
+void wordOutTextRun(WordDiagram& diagram, std::string_view text, int32_t width, uint16_t styleFlags, int size)
+{
+    WordBook& book = bookOf(diagram);
+    book.left = int32_t(std::min<int64_t>(int64_t(book.left) + width, INT32_MAX));
+    const std::u32string plain = plainText(text, book.endsWithSpace);
+    if (plain.empty())
+        return;
+    book.endsWithSpace = plain.back() == ' ';
+
+    prepareForContent(book);
+    const int percent = std::clamp(size * kPercentPerHalfPoint, kMinSizePercent, kMaxSizePercent);
+    book.tags.openWith(U"span", U"style", declaration(U"font-size", percent, U"%"));
+    if (styleFlags & WordBold)
+        book.tags.open(U"b");
+    if (styleFlags & WordItalic)
+        book.tags.open(U"i");
+    book.tags.text(plain);
+    book.tags.close(U"span"); // with all that is open inside it
+}
+
+// -- lists ------------------------------------------------------------------------------------------------------------
+
+void wordOutListBegin(WordDiagram& diagram, uint8_t numberFormat)
+{
+    WordBook& book = bookOf(diagram);
+    closeItem(book);
+    if (book.openList)
+        return;
+    book.openList = isBulletFormat(numberFormat) ? kBulletList : kNumberedList;
+    book.tags.open(book.openList);
+}
+
+void wordOutListItemBegin(WordDiagram& diagram, uint16_t number)
+{
+    WordBook& book = bookOf(diagram);
+    closeItem(book);
+    if (book.openList == kNumberedList && number != 0)
+        book.tags.openWith(U"li", U"value", String32::fromInt(number));
+    else
+        book.tags.open(U"li");
+    book.itemOpen = true;
+}
+
+void wordOutListEnd(WordDiagram& diagram)
+{
+    WordBook& book = bookOf(diagram);
+    closeItem(book);
+    if (const Char32* list = std::exchange(book.openList, nullptr))
+        book.tags.close(list);
+}
+
+// -- tables and pictures ----------------------------------------------------------------------------------------------
+
+void wordOutTableRow(WordDiagram& diagram, std::span<const std::string_view> cells, std::span<const int16_t> widths)
+{
+    WordBook& book = bookOf(diagram);
+    if (cells.size() != book.tableColumns) {
+        wordOutCloseTable(book);
+        openTable(book, widths);
+    }
+    book.tags.open(U"tr");
+    for (const std::string_view cell : cells)
+        book.tags.element(U"td", plainText(cell, true));
+    book.tags.close(U"tr");
+}
+
+void wordOutCloseTable(WordDiagram& diagram)
+{
+    WordBook& book = bookOf(diagram);
+    if (std::exchange(book.tableColumns, 0) > 0)
+        book.tags.close(U"table");
+}
+
+bool wordOutPicture(WordDiagram& diagram, WordFile& file, bool unsupported, uint32_t dataOffset,
+                    const WordPictureInfo& picture)
+{
+    WordBook& book = bookOf(diagram);
+    if (unsupported || (picture.kind != WordPictureKind::Jpeg && picture.kind != WordPictureKind::Png))
+        return false;
+    if (!book.pictures.contains(dataOffset) && !storePicture(book, file, dataOffset, picture))
+        return false;
+    prepareForContent(book);
+    book.tags.emptyWith(U"img", U"src", book.pictures[dataOffset]);
+    book.endsWithSpace = false;
+    return true;
+}

@@ -1,0 +1,282 @@
+// The strip above or below the text: a line of progress with the chapters on it; authors and title at the left; at the
+// right the clock, the position, the front light and the battery.
+#include "view/doc_view.h"
+
+#include <cstdio>
+#include <ctime>
+
+#include "core/doc_properties.h"
+#include "graphics/battery_state.h"
+#include "graphics/fonts/font_manager.h"
+#include "render/style_metrics.h"
+#include "view/history/position_texts.h"
+#include "view/page_texts.h"
+#include "view/setting_keys.h"
+
+namespace {
+
+constexpr int kMarkedLevels = 3;
+constexpr int kPixelsPerMark = 3;
+constexpr size_t kFewestBatteryIcons = 3; // charging, a level, and the empty frame
+
+int markHeight()
+{
+    return applyRenderDpi(5);
+}
+
+int thinLine()
+{
+    return std::max(applyRenderDpi(7) / 10, 1);
+}
+
+int widthOf(const String32& text, LVFont& font)
+{
+    return font.textWidth(text.data(), text.length());
+}
+
+// Gives the text's left end.
+int drawTextEndingAt(LVDrawBuf& buffer, LVFont& font, const String32& text, int right, int top)
+{
+    const int left = right - widthOf(text, font);
+    font.drawText(buffer, left, top, text.data(), text.length(), ' ');
+    return left;
+}
+
+String32 fitTextWithEllipsis(const String32& text, LVFont& font, int maxWidth)
+{
+    constexpr int kMaxShownLength = 500; // no screen shows more; a title may be a whole paragraph
+    if (text.length() <= kMaxShownLength && widthOf(text, font) <= maxWidth)
+        return text;
+    for (int length = std::min(text.length() - 1, kMaxShownLength); length >= 2; --length) {
+        if (const String32 shortened = text.substr(0, length) + U"..."; widthOf(shortened, font) <= maxWidth)
+            return shortened;
+    }
+    return {};
+}
+
+String32 batteryText(int level, bool isCharging)
+{
+    if (level < 0 || level > 100)
+        return isCharging ? U"  [ ↯ ]" : U"  [ ? ]";
+    return String32(isCharging ? U"  [↯" : U"  [") + String32::fromInt(level) + U"%]";
+}
+
+// A sun of 16 by 16 cells: eight rays around a disc, or around a ring with a stroke through it.
+bool isSunCell(int row, int column, bool isOn)
+{
+    const int u = std::abs(2 * row - 15);
+    const int v = std::abs(2 * column - 15);
+    const bool isRay = (u > 10 && v == 1) || (u == 1 && v > 10) || ((u == 9 || u == 11) && (v == 9 || v == 11));
+    const int radiusSquared = u * u + v * v;
+    const bool isBody = radiusSquared <= 64 && (isOn || radiusSquared > 24);
+    const bool isStroke = !isOn && row > 0 && row < 15 && column == 15 - row;
+    return isRay || isBody || isStroke;
+}
+
+void drawSun(LVDrawBuf& buffer, int x, int y, int size, bool isOn)
+{
+    constexpr int kCells = 16;
+    const auto edge = [=](int cell) { return cell * size / kCells; };
+    for (int row = 0; row < kCells; ++row) {
+        for (int column = 0; column < kCells; ++column) {
+            if (isSunCell(row, column, isOn))
+                buffer.fillRectangle({x + edge(column), y + edge(row), x + edge(column + 1), y + edge(row + 1)},
+                                     buffer.textColor());
+        }
+    }
+}
+
+} // namespace
+
+void LVDocView::drawPageHeader(LVDrawBuf& buffer, int pageIndex)
+{
+    if (!isPageIndex(pageIndex) || _pages[pageIndex].isCover() || !hasHeader())
+        return;
+    const Rect header = pageMarginsFor(pageIndex);
+    Rect strip = header;
+    if (_headerPosition == HeaderPosition::Bottom)
+        strip.bottom = buffer.bufferHeight();
+    const DrawBufStateSaver saver(buffer);
+    buffer.setClipRectangle(strip);
+    buffer.fillRectangle(strip, _backgroundColor);
+    paintHeaderLine(buffer, header, pageIndex, _headerItems, _pages.count());
+}
+
+void LVDocView::paintHeaderLine(LVDrawBuf& buffer, const Rect& area, int pageIndex, uint32_t items, int pageCount)
+{
+    if (area.isEmpty() || !_headerFont)
+        return;
+    const DrawBufStateSaver saver(buffer);
+    buffer.setClipRectangle(area);
+    buffer.setForeground(_headerColor == kNoHeaderColor ? _textColor : _headerColor);
+
+    const bool isAtTop = _headerPosition != HeaderPosition::Bottom;
+    const int lineY = isAtTop ? area.bottom - (markHeight() + 1) / 2 : area.top + markHeight() / 2;
+    paintProgressLine(buffer, area, lineY, pageIndex, items);
+
+    const int ascent = _headerFont->fontBaseline();
+    const int textTop = isAtTop ? area.top + (lineY - area.top - thinLine() - ascent) / 2
+                                : lineY + thinLine() + 2 + (area.bottom - lineY - thinLine() - ascent) / 2;
+    const int gap = area.height() / 2;
+    Rect room = area; // what the items on the right leave free
+    if (items & HeaderBattery && _batteryState != BatteryUnknown && !showsBatteryAsText())
+        room.right = paintHeaderBattery(buffer, area, lineY) - gap;
+    if (const int width = items & HeaderFrontLight ? paintFrontLightStatus(buffer, room, textTop) : 0)
+        room.right -= width + gap;
+    if (const String32 position = headerPositionText(pageIndex, items, pageCount); !position.isEmpty())
+        room.right = drawTextEndingAt(buffer, *_headerFont, position, room.right, textTop) - gap;
+    if (items & HeaderClock)
+        room.right = drawTextEndingAt(buffer, *_headerFont, formatClockText(), room.right - 2, textTop) - gap;
+    paintHeaderTitle(buffer, room, textTop, pageIndex, items);
+}
+
+// -- progress ---------------------------------------------------------------------------------------------------------
+
+// Thick as far as the book is read, with a gap at each chapter; thin behind that, with a tick at each.
+void LVDocView::paintProgressLine(LVDrawBuf& buffer, const Rect& area, int y, int pageIndex, uint32_t items)
+{
+    const auto stroke = [&](int left, int right, int height) {
+        buffer.fillRectangle({left, y - height / 2, right, y + height / 2 + 1}, buffer.textColor());
+    };
+    const bool isLeftOfSpread = pagesOnScreen() == 2 && pageIndex % 2 == 0;
+    if (isLeftOfSpread)
+        return stroke(area.left, area.right, thinLine());
+
+    const int readEnd = area.left + area.width() * positionPercent() / kWholeBook;
+    int x = area.left;
+    if (items & HeaderChapterMarks) {
+        for (const int mark : getChapterMarks(area.width() / kPixelsPerMark, kMarkedLevels)) {
+            const int markX = area.left + (area.width() - 1) * mark / kWholeBook;
+            if (markX >= readEnd) {
+                stroke(markX, markX + thinLine(), markHeight());
+            } else {
+                stroke(x, markX, applyRenderDpi(2));
+                x = markX + thinLine();
+            }
+        }
+    }
+    stroke(x, readEnd, applyRenderDpi(2));
+    stroke(readEnd, area.right, thinLine());
+}
+
+// -- texts ------------------------------------------------------------------------------------------------------------
+
+String32 LVDocView::headerPositionText(int pageIndex, uint32_t items, int pageCount)
+{
+    if (items & HeaderPageCount && items & HeaderChapterRemains)
+        return formatPageNumberText(*this, pageIndex, pageCount, true);
+    String32 text;
+    const auto add = [&](const Char32* separator, const String32& part) {
+        text += text.isEmpty() ? part : String32(separator) + part;
+    };
+    if (pageCount <= 0)
+        return text;
+    if (items & HeaderPageNumber)
+        add(U"", String32::fromInt(pageIndex + 1));
+    if (items & HeaderPageCount)
+        add(U" / ", String32::fromInt(pageCount));
+    if (items & HeaderPercent)
+        add(U"  ", String32(formatBookPercent(positionPercent(), ',').data()));
+    if (items & HeaderBattery && _batteryState != BatteryUnknown && showsBatteryAsText())
+        text += batteryText(_batteryLevel, _batteryState == BatteryCharging);
+    return text;
+}
+
+// Where there is no room for both, the pages take turns in showing the authors and the title.
+void LVDocView::paintHeaderTitle(LVDrawBuf& buffer, const Rect& area, int textTop, int pageIndex, uint32_t items)
+{
+    constexpr int kRightGap = 10;
+    const String32 authors = items & HeaderAuthors ? bookAuthors() : String32();
+    String32 title = items & HeaderTitle ? bookTitle() : String32();
+    if (items & HeaderTitle && title.isEmpty() && authors.isEmpty())
+        title = _docProps->textOr(DocProperty::kFileName, "");
+
+    const int room = area.width() - kRightGap;
+    String32 text = authors.isEmpty() || title.isEmpty() ? authors + title : authors + U".  " + title;
+    if (widthOf(text, *_headerFont) >= room && !authors.isEmpty() && !title.isEmpty())
+        text = pageIndex % 2 ? title : authors;
+    text = fitTextWithEllipsis(text, *_headerFont, room);
+    _headerFont->drawText(buffer, area.left, textTop, text.data(), text.length(), ' ');
+}
+
+String32 LVDocView::formatClockText() const
+{
+    const time_t now = time(nullptr);
+    tm local{};
+    localtime_r(&now, &local);
+    char text[32];
+    if (_props->boolOr(Setting::kClock12Hours, false))
+        snprintf(text, sizeof text, "%d:%02d", local.tm_hour > 12 ? local.tm_hour - 12 : local.tm_hour, local.tm_min);
+    else
+        snprintf(text, sizeof text, "%02d:%02d", local.tm_hour, local.tm_min);
+    return String32(text);
+}
+
+// -- the battery ------------------------------------------------------------------------------------------------------
+
+bool LVDocView::showsBatteryAsText() const
+{
+    return _props->boolOr(Setting::kBatteryPercent, true) || _batteryIcons.size() < kFewestBatteryIcons;
+}
+
+// Gives the icon's left edge.
+int LVDocView::paintHeaderBattery(LVDrawBuf& buffer, const Rect& area, int lineY)
+{
+    const LVImageSource& icon = *_batteryIcons[0];
+    Rect place{area.right - 4 - icon.imageWidth(), area.top, area.right - 2, area.bottom};
+    if (_headerPosition == HeaderPosition::Bottom)
+        place.top = std::min(lineY + thinLine() + 1, place.bottom - icon.imageHeight());
+    else
+        place.bottom = std::max(area.bottom - markHeight(), place.top + icon.imageHeight());
+    paintBatteryIcon(buffer, place);
+    return place.left;
+}
+
+void LVDocView::paintBatteryIcon(LVDrawBuf& buffer, const Rect& area)
+{
+    if (_batteryState == BatteryUnknown)
+        return;
+    ImageSourceRefArray icons = _batteryIcons;
+    FontRef levelFont;
+    if (icons.size() >= 2 && showsBatteryAsText()) {
+        icons = {icons.front(), icons.back()};
+        levelFont = globalFontManager->findOrCreateFont(icons[0]->imageHeight() - 1, 900, false,
+                                                        GenericFontFamily::SansSerif, _headerFontFace);
+    } else if (icons.size() >= 2) {
+        icons.pop_back();
+    }
+    const DrawBufStateSaver saver(buffer);
+    drawBatteryState(buffer, area, _batteryLevel, _batteryState == BatteryCharging, icons, levelFont.get());
+}
+
+// -- the front light --------------------------------------------------------------------------------------------------
+
+String32 LVDocView::frontLightText() const
+{
+    String32 text;
+    const auto add = [&](const Char8* key, const Char32* label, int percent) {
+        if (_frontLight.state >= 0 && percent >= 0 && _props->boolOr(key, false))
+            text += String32(text.isEmpty() ? U"" : U" ") + label + String32::fromInt(percent) + U"%";
+    };
+    add(Setting::kShowBrightness, U"B:", _frontLight.brightness);
+    add(Setting::kShowTemperature, U"T:", _frontLight.temperature);
+    return text;
+}
+
+// Gives the width that it has taken: a third of the area at most, of which the text gives way first.
+int LVDocView::paintFrontLightStatus(LVDrawBuf& buffer, const Rect& area, int textTop)
+{
+    const int room = area.width() / 3;
+    const int iconSize = _props->boolOr(Setting::kShowFrontLight, false) ? _headerFont->fontBaseline() : 0;
+    if (_frontLight.state < 0 || iconSize > room)
+        return 0;
+
+    const String32 text = frontLightText();
+    int width = iconSize + iconSize / 4 + widthOf(text, *_headerFont);
+    if (text.isEmpty() || width > room)
+        width = iconSize;
+    else
+        drawTextEndingAt(buffer, *_headerFont, text, area.right, textTop);
+    drawSun(buffer, area.right - width, textTop, iconSize, _frontLight.state > 0);
+    return width;
+}

@@ -1,0 +1,109 @@
+// A book's comments and corrections as a text file that can be read without the reader, and that the reader opens as a
+// book (LVTextBookmarkParser). UTF-8 behind a byte-order mark, lines ending in CR LF:
+//
+//   # Lorivanter 3 - exported bookmarks
+//   # file name: ...              and file path, book title, author, series; then an empty line
+//   ## 12.34% - comment           for each bookmark, with an empty line behind it
+//   ## the titles around it
+//   << the marked text
+//   >> the comment
+#include "view/doc_view.h"
+
+#include "core/doc_properties.h"
+#include "core/files.h"
+#include "core/log.h"
+#include "core/paths.h"
+#include "core/text/string_convert.h"
+#include "stream/stream_tools.h"
+#include "view/history/position_texts.h"
+
+namespace {
+
+void addLine(String8& text, const Char8* label, const String32& value = {})
+{
+    text += String8(label) + string32ToUtf8(value) + "\r\n";
+}
+
+void addLineUnlessEmpty(String8& text, const Char8* label, const String32& value)
+{
+    if (!value.isEmpty())
+        addLine(text, label, value);
+}
+
+void addHead(String8& text, const ZRHistoryEntry& book)
+{
+    addLine(text, "\xEF\xBB\xBF# Lorivanter 3 - exported bookmarks");
+    addLine(text, "# file name: ", book.fileName);
+    addLine(text, "# file path: ", book.filePath);
+    addLine(text, "# book title: ", book.title);
+    addLine(text, "# author: ", book.author);
+    addLineUnlessEmpty(text, "# series: ", book.series);
+    addLine(text, "");
+}
+
+// Empty for a book without notes.
+String8 exportTextOf(const ZRHistoryEntry& book)
+{
+    String8 text;
+    for (const ZRHistoryBookmark* note : book.bookmarks) {
+        if (note->kind != BookmarkKind::Comment && note->kind != BookmarkKind::Correction)
+            continue;
+        if (text.isEmpty())
+            addHead(text, book);
+        text += String8("## ") + formatBookPercent(note->percent, '.');
+        addLine(text, note->kind == BookmarkKind::Comment ? " - comment" : " - correction");
+        addLineUnlessEmpty(text, "## ", note->headerText);
+        addLineUnlessEmpty(text, "<< ", note->selectionText);
+        addLineUnlessEmpty(text, ">> ", note->commentText);
+        addLine(text, "");
+    }
+    return text;
+}
+
+// A missing file holds the empty text.
+bool fileHolds(const String32& path, const String8& text)
+{
+    const LVStreamRef file = LVIsExistingFile(path) ? LVReadFileIntoMemory(path) : nullptr;
+    std::string bytes(file ? file->GetLength() : 0, 0);
+    if (file)
+        bytes.resize(file->ReadFully(bytes.data(), uint32_t(bytes.size())));
+    return bytes == text.view();
+}
+
+} // namespace
+
+String32 LVDocView::exportFileName() const
+{
+    const String32 name = _docProps->textOr(DocProperty::kFileName, "") + U".bmk.txt";
+    if (!_book.isInArchive())
+        return name;
+    const bool isAlone = _docProps->intOr(DocProperty::kArchiveFileCount, 0) < 2;
+    return _docProps->textOr(DocProperty::kArchiveName, "") + (isAlone ? String32(U".bmk.txt") : String32(U".") + name);
+}
+
+bool LVDocView::exportBookmarks(const String32& target)
+{
+    const ZRHistoryEntry* entry = currentHistoryRecord();
+    if (!entry)
+        return true;
+    ZRLog::writeTrace("exportBookmarks(%s)", string32ToUtf8(target).data());
+    String32 path = target;
+    if (target.isEmpty()) {
+        path = _docProps->textOr(_book.isInArchive() ? DocProperty::kArchivePath : DocProperty::kFilePath, "") +
+               exportFileName();
+    } else if (isPathDelimiter(target.lastChar())) {
+        ZRLog::writeDebug("Creating directory, if not exist %s", string32ToUtf8(target).data());
+        LVCreateDirectory(target);
+        path += exportFileName();
+    }
+    ZRLog::writeDebug("Exported bookmark filename: %s", string32ToUtf8(path).data());
+
+    const String8 text = exportTextOf(*entry);
+    if (fileHolds(path, text))
+        return true;
+    if (text.isEmpty()) {
+        LVUnlinkFile(path);
+        return false;
+    }
+    return LVSaveFileAtomically(path, LVMemoryStreamFromArray(text), false);
+}

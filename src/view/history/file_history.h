@@ -1,0 +1,81 @@
+// The reading history: for each book that was opened, where the reader stopped and what they marked.
+// The view keeps the open book's entry up to date; its window reads and writes the file (history_file.cpp).
+#pragma once
+
+#include <cstdint>
+
+#include "core/arrays.h"
+#include "dom/place/position.h"
+#include "stream/stream.h"
+
+constexpr int kWholeBook = 10000; // places in a book are given in hundredths of a percent
+
+// The share of `whole` that lies before `part`, from 0 to kWholeBook.
+constexpr int bookPercent(int part, int whole)
+{
+    return whole > 0 ? int(std::clamp<int64_t>(int64_t(part) * kWholeBook / whole, 0, kWholeBook)) : 0;
+}
+
+enum class BookmarkKind : int32_t { LastPosition = 0, Position = 1, Comment = 2, Correction = 3 };
+
+struct ZRHistoryBookmark {
+    ZRHistoryBookmark() = default;
+    ZRHistoryBookmark(BookmarkKind kind, const ldomXPointerBase& position); // of a laid-out document, made now
+
+    bool operator==(const ZRHistoryBookmark&) const = default;
+
+    BookmarkKind kind = BookmarkKind::LastPosition;
+    String32 startText; // positions in their text form; only comments and corrections have an end
+    String32 endText;
+    int32_t percent = 0;
+    int32_t shortcut = 0; // 0: none
+    String32 headerText;  // the titles of the sections around it
+    String32 selectionText;
+    String32 commentText;
+    int64_t timestamp = 0; // seconds since 1970
+    int32_t page = 0;
+};
+
+struct ZRHistoryEntry {
+    static constexpr int kMaxShortcut = 63;
+
+    ZRHistoryBookmark* findShortcutBookmark(int number) const;
+    int firstFreeShortcut() const; // like the next, -1 when there is none
+    int lastUsedShortcut() const;
+    ZRHistoryBookmark* setShortcutBookmark(int number, const ldomXPointerBase& position);
+
+    String32 fullPath() const { return filePath + fileName; }
+
+    String32 fileName;
+    String32 filePath; // the folder, with its delimiter
+    String32 title;
+    String32 author;
+    String32 series;
+    uint32_t fileSize = 0;
+    ZRHistoryBookmark lastPosition;
+    LVOwnedPtrList<ZRHistoryBookmark> bookmarks;
+};
+
+// A book is known by the name and the size of its file, so it keeps its place when it moves to another folder.
+class ZRFileHist {
+public:
+    // The book's entry comes to the front. An unset position leaves the stored one as it is.
+    ZRHistoryEntry* savePosition(const String32& path, uint32_t fileSize, const String32& title, const String32& author,
+                                 const String32& series, const ldomXPointerBase& position);
+    ldomXPointerBase restorePosition(ldomDocument* document, const String32& path, uint32_t fileSize);
+    ZRHistoryEntry* getRecord(const String32& path, uint32_t fileSize) const; // null for a new book
+
+    LVOwnedPtrList<ZRHistoryEntry>& entries() { return _entries; } // the most recent first
+    const LVOwnedPtrList<ZRHistoryEntry>& entries() const { return _entries; }
+    void removeAllEntries() { _entries.clear(); }
+
+    // Replaces the entries. False, and nothing changed, unless the file is whole.
+    [[nodiscard]] bool readFromStream(const LVStreamRef& stream);
+    [[nodiscard]] bool writeToStream(LVStream* stream) const;
+
+private:
+    int indexOf(const String32& path, uint32_t fileSize) const;
+    ZRHistoryEntry* moveToFront(int index);
+
+    LVOwnedPtrList<ZRHistoryEntry> _entries;
+};

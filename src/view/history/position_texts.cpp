@@ -1,0 +1,83 @@
+#include "view/history/position_texts.h"
+
+#include <cstdio>
+
+#include "dom/tree/node.h"
+
+namespace {
+
+constexpr int kMaxReadLength = 1024;
+constexpr int kLongEnoughHeader = 51; // no outer title is put in front of so much
+constexpr int kMaxHeaderLength = 70;
+constexpr int kMaxExcerptLength = 120;
+
+bool isSectionOrBody(const ldomNode* node)
+{
+    return node->nameId() == ElementId::section || node->nameId() == ElementId::body;
+}
+
+String32 joinTitles(String32 outer, const String32& inner)
+{
+    if (inner.isEmpty())
+        return outer;
+    if (std::u32string_view(U".?!:;").find(outer.lastChar()) == std::u32string_view::npos)
+        outer += U'.';
+    return outer + U" " + inner;
+}
+
+// The section or body whose title or subtitle holds the node; null for other nodes.
+const ldomNode* sectionTitledBy(const ldomNode* node)
+{
+    bool isInTitle = false;
+    for (; node && !isSectionOrBody(node); node = node->parentNode())
+        isInTitle |= node->nameId() == ElementId::title || node->nameId() == ElementId::subtitle;
+    return isInTitle ? node : nullptr;
+}
+
+String32 textFrom(const ldomXPointerBase& position)
+{
+    if (const ldomNode* section = sectionTitledBy(position.node())) {
+        const ldomNode* firstParagraph = section->childAt(1);
+        return firstParagraph ? firstParagraph->textContent(' ', kMaxReadLength) : String32();
+    }
+    if (position.atElement())
+        return position.node()->textContent(' ', kMaxReadLength);
+    const String32 text = position.node()->textContent();
+    return position.offset() > 0 ? String32(U"...") + text.substr(position.offset()) : text;
+}
+
+} // namespace
+
+String32 positionHeaderText(const ldomXPointerBase& position)
+{
+    String32 header;
+    for (const ldomNode* node = position.node(); node && header.length() < kLongEnoughHeader;
+         node = node->parentNode()) {
+        if (node->nameId() == ElementId::body && !header.isEmpty())
+            break;
+        if (isSectionOrBody(node))
+            header = joinTitles(sectionTitleText(node), header);
+    }
+    header.shortenWithEllipsis(kMaxHeaderLength);
+    return header;
+}
+
+String32 positionExcerpt(const ldomXPointerBase& position)
+{
+    String32 text = position.isSet() ? textFrom(position) : String32();
+    text.shortenWithEllipsis(kMaxExcerptLength);
+    return text;
+}
+
+String32 sectionTitleText(const ldomNode* node)
+{
+    const ldomNode* title = node ? node->matchingChildElement(NamespaceId::any, ElementId::title, 0) : nullptr;
+    return title ? title->textContent(' ', kMaxReadLength) : String32();
+}
+
+String8 formatBookPercent(int percent, Char8 decimalMark)
+{
+    char text[32];
+    snprintf(text, sizeof text, "%d%c%02d%%", percent / 100, decimalMark, percent % 100);
+    return text;
+}

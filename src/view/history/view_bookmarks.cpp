@@ -1,0 +1,219 @@
+// The view's side of the reading history: the open book's last position and its bookmarks.
+#include "view/doc_view.h"
+
+#include <optional>
+
+#include "core/log.h"
+#include "core/text/string_convert.h"
+#include "dom/document.h"
+#include "view/history/position_texts.h"
+
+namespace {
+
+// The marking flag that gives a bookmark its colour.
+uint32_t markFlagOf(BookmarkKind kind)
+{
+    return 1u << int(kind);
+}
+
+// How far a point lies from the middle of the line of the bookmark that it is in; nothing for a point outside.
+std::optional<int> distanceTo(BookmarkKind kind, const Rect& first, const Rect& last, Point point)
+{
+    const auto fromMiddle = [](int value, int from, int to) { return std::abs(value - (from + to) / 2); };
+    if (point.y < first.top || point.y >= last.bottom)
+        return {};
+    if (kind == BookmarkKind::Position)
+        return std::abs(point.x);
+    if (first.top == last.top) {
+        const bool isInside = point.x >= first.left && point.x < last.right;
+        return isInside ? std::optional(fromMiddle(point.x, first.left, last.right)) : std::nullopt;
+    }
+    if (point.y < first.bottom && point.x >= first.left)
+        return fromMiddle(point.x, first.left, first.right);
+    if (point.y < last.top || point.x >= last.right)
+        return fromMiddle(point.y, first.top, last.bottom);
+    return fromMiddle(point.x, last.left, last.right);
+}
+
+} // namespace
+
+// -- the last position ------------------------------------------------------------------------------------------------
+
+ZRHistoryEntry* LVDocView::currentHistoryRecord()
+{
+    if (fileName().isEmpty())
+        return nullptr;
+    const ldomXPointerBase position = readingPosition();
+    ZRHistoryEntry* entry =
+        _history.savePosition(fileName(), fileSize(), bookTitle(), bookAuthors(), bookSeries(), position);
+    if (position.isSet())
+        entry->lastPosition.page = _pageIndex;
+    return entry;
+}
+
+// After a new layout the reader's place lies somewhere on the page. Keeping the page's top in its stead would move them
+// back a little with every change of font or orientation.
+ldomXPointerBase LVDocView::readingPosition()
+{
+    const Rect shown = getVisibleDocRect();
+    const int y = _position.screenPoint().y;
+    return y >= shown.top && y < shown.bottom ? _position : topPositionPointer();
+}
+
+void LVDocView::restorePosition()
+{
+    if (fileName().isEmpty())
+        return;
+    checkRender(); // the layout may add the boxes that an old path counts
+    const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize());
+    if (!position.isSet()) {
+        ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",
+                         string32ToUtf8(fileName()).data(), int(fileSize()));
+        return;
+    }
+    ZRLog::writeInfo("LVDocView::restorePosition() - last position is found");
+    jumpToPointer(position);
+    refreshBookmarkHighlights();
+}
+
+// -- bookmarks --------------------------------------------------------------------------------------------------------
+
+bool LVDocView::getBookmarkPosText(const ldomXPointerBase& position, String32& headerText, String32& positionText)
+{
+    ZRLog::writeTrace("getBookmarkPosText() : getting position text");
+    headerText = positionHeaderText(position);
+    positionText = positionExcerpt(position);
+    return position.isSet();
+}
+
+ZRHistoryBookmark* LVDocView::addRangeBookmark(const ldomXRange& range, BookmarkKind kind, const String32& comment)
+{
+    ZRHistoryEntry* entry = range.isSorted() ? currentHistoryRecord() : nullptr;
+    if (!entry)
+        return nullptr;
+    auto* bookmark = new ZRHistoryBookmark(kind, range.start());
+    bookmark->endText = range.end().toStoredPathString();
+    bookmark->selectionText = range.collectText();
+    bookmark->commentText = comment;
+    entry->bookmarks.add(bookmark);
+    refreshBookmarkHighlights();
+    return bookmark;
+}
+
+ZRHistoryBookmark* LVDocView::addPositionBookmark(const String32& comment)
+{
+    ZRHistoryEntry* entry = currentHistoryRecord();
+    const ldomXPointerBase top = topPositionPointer();
+    if (!entry || !top.isSet())
+        return nullptr;
+    auto* bookmark = new ZRHistoryBookmark(BookmarkKind::Position, top);
+    bookmark->selectionText = positionExcerpt(top);
+    bookmark->commentText = comment;
+    entry->bookmarks.add(bookmark);
+    refreshBookmarkHighlights();
+    return bookmark;
+}
+
+ZRHistoryBookmark* LVDocView::saveShortcutBookmark(int number)
+{
+    ZRHistoryEntry* entry = currentHistoryRecord();
+    const ldomXPointerBase top = topPositionPointer();
+    if (!entry || !top.isSet())
+        return nullptr;
+    if (number == 0)
+        number = entry->firstFreeShortcut();
+    if (number < 0) {
+        ZRLog::writeError("Cannot add bookmark: no space left in bookmarks storage.");
+        return nullptr;
+    }
+    ZRHistoryBookmark* bookmark = entry->setShortcutBookmark(number, top);
+    bookmark->selectionText = positionExcerpt(top);
+    refreshBookmarkHighlights();
+    return bookmark;
+}
+
+bool LVDocView::goToShortcutBookmark(int number)
+{
+    const ZRHistoryEntry* entry = currentHistoryRecord();
+    const ZRHistoryBookmark* bookmark = entry ? entry->findShortcutBookmark(number) : nullptr;
+    const ldomXPointerBase target = bookmark ? _document->positionFromString(bookmark->startText) : ldomXPointerBase();
+    if (!target.isSet())
+        return false;
+    if (pageOfPointer(target) != currentPageIndex())
+        saveCurrentPosToNavigationHistory();
+    jumpToPointer(target);
+    return true;
+}
+
+void LVDocView::replaceBookmarks(std::span<ZRHistoryBookmark* const> bookmarks)
+{
+    ZRHistoryEntry* entry = currentHistoryRecord();
+    if (!entry)
+        return;
+    LVOwnedPtrList<ZRHistoryBookmark> copies; // first: the given ones may be the entry's own
+    for (const ZRHistoryBookmark* bookmark : bookmarks)
+        copies.add(new ZRHistoryBookmark(*bookmark));
+    entry->bookmarks.swap(copies);
+    refreshBookmarkHighlights();
+}
+
+bool LVDocView::dropBookmark(ZRHistoryBookmark* bookmark)
+{
+    ZRHistoryEntry* entry = currentHistoryRecord();
+    if (!entry)
+        return false;
+    const auto found = std::ranges::find(entry->bookmarks, bookmark);
+    if (found == entry->bookmarks.end())
+        return false;
+    entry->bookmarks.remove(int(found - entry->bookmarks.begin()));
+    refreshBookmarkHighlights();
+    return true;
+}
+
+// -- bookmarks on the page --------------------------------------------------------------------------------------------
+
+// Not sorted when the book has no such place any more.
+ldomXRange LVDocView::rangeOfBookmark(const ZRHistoryBookmark& bookmark) const
+{
+    const ldomXPointerBase start = _document->positionFromString(bookmark.startText);
+    const bool hasEnd = bookmark.kind != BookmarkKind::Position;
+    return {start, hasEnd ? _document->positionFromString(bookmark.endText) : start, markFlagOf(bookmark.kind)};
+}
+
+void LVDocView::refreshBookmarkHighlights()
+{
+    checkRender();
+    dropPageImageCache();
+    _bookmarkSpans.clear();
+    const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize());
+    if (!entry || !hasOpenDocument() || !_highlightsBookmarks)
+        return;
+    ldomXRangeList ranges;
+    for (const ZRHistoryBookmark* bookmark : entry->bookmarks) {
+        const ldomXRange range = rangeOfBookmark(*bookmark);
+        if (range.isSorted() && range.start().screenPoint().y >= 0 && range.end().screenPoint().y >= 0)
+            ranges.add(new ldomXRange(range));
+    }
+    ranges.buildHighlightSpans(_bookmarkSpans);
+}
+
+ZRHistoryBookmark* LVDocView::bookmarkAtPoint(Point point)
+{
+    const ZRHistoryEntry* entry = currentHistoryRecord();
+    if (!entry || !windowToDocPoint(point))
+        return nullptr;
+    ZRHistoryBookmark* nearest = nullptr;
+    int leastDistance = INT32_MAX;
+    for (ZRHistoryBookmark* bookmark : entry->bookmarks) {
+        const ldomXRange range = rangeOfBookmark(*bookmark);
+        Rect first, last;
+        if (!positionRect(range.start(), first) || !positionRect(range.end(), last))
+            continue;
+        if (const auto distance = distanceTo(bookmark->kind, first, last, point);
+            distance && *distance < leastDistance) {
+            nearest = bookmark;
+            leastDistance = *distance;
+        }
+    }
+    return nearest;
+}

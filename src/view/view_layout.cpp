@@ -1,0 +1,238 @@
+// The geometry of the window, and the layout that is made for it when somebody asks.
+#include "view/doc_view.h"
+
+#include "core/doc_properties.h"
+#include "core/log.h"
+#include "core/perf_timer.h"
+#include "dom/document.h"
+#include "graphics/fonts/font_manager.h"
+#include "render/style_metrics.h"
+#include "style/formatted_text_cache.h"
+#include "view/setting_keys.h"
+#include "view/view_style_sheet.h"
+
+namespace {
+
+constexpr int kMinSide = 80;
+constexpr int kMaxSide = 32767;
+constexpr int kMinSpreadWidthInEms = 20;
+constexpr int kHeaderInset = 4;
+constexpr int kFirstSaveMilliseconds = 100; // the first page must not wait for the whole cache file
+
+HighlightOptions highlightOptionsOf(const ZRPropAccessor& settings)
+{
+    constexpr Color32 kOpaque = 0xFFFFFF;
+    return {.selectionColor = settings.colorOr(Setting::kSelectionColor, 0xC0C0C0) & kOpaque,
+            .commentColor = settings.colorOr(Setting::kCommentColor, 0xA08000) & kOpaque,
+            .correctionColor = settings.colorOr(Setting::kCorrectionColor, 0xA00000) & kOpaque,
+            .bookmarkHighlightMode = settings.intOr(Setting::kHighlightBookmarks, 2)};
+}
+
+} // namespace
+
+// -- geometry ---------------------------------------------------------------------------------------------------------
+
+void LVDocView::Resize(int width, int height)
+{
+    ZRLog::writeTrace("LVDocView:Resize(%dx%d)", width, height);
+    width = std::clamp(width, kMinSide, kMaxSide);
+    height = std::clamp(height, kMinSide, kMaxSide);
+    if (width == _width && height == _height) {
+        ZRLog::writeTrace("Size is not changed: %dx%d", width, height);
+        return;
+    }
+    _width = width;
+    _height = height;
+    ZRLog::writeTrace("LVDocView:Resize() :  new size: %dx%d", width, height);
+    requestRender();
+}
+
+int LVDocView::pagesOnScreen() const
+{
+    const bool isWide = _width >= kMinSpreadWidthInEms * _fontSize && 5 * _width >= 6 * _height;
+    return isPageMode() && isWide ? _pagesSetting : 1;
+}
+
+// The rectangles of a spread overlap or part so that their texts stand one margin apart, not two.
+void LVDocView::updatePageRects()
+{
+    _pageRects[0] = _pageRects[1] = {0, 0, _width, _height};
+    if (pagesOnScreen() == 1)
+        return;
+    const int gap = std::max({_margins.left, _margins.right, _fontSize * 12 / 10});
+    const int overlap = (_margins.left + _margins.right - gap) / 2;
+    _pageRects[0].right = _width / 2 + overlap;
+    _pageRects[1].left = _width / 2 - overlap;
+}
+
+Rect LVDocView::effectivePageMargins(int pageIndex) const
+{
+    return _pageRects[pageIndex & 1];
+}
+
+Rect LVDocView::pageMarginsFor(int pageIndex) const
+{
+    Rect area = effectivePageMargins(pageIndex);
+    if (pageIndex == 0 && _showCover)
+        return {area.left, area.top, area.right, 0};
+
+    if (_headerPosition == HeaderPosition::Top) {
+        area.bottom = area.top + headerHeight();
+        area.top += kHeaderInset;
+    } else if (_headerPosition == HeaderPosition::Bottom) {
+        area.top = area.bottom - headerHeight();
+        area.bottom -= kHeaderInset;
+    }
+    const int inset = _props->intOr(Setting::kRoundedCorners, 0) + kHeaderInset;
+    area.left += inset;
+    area.right -= inset;
+    return area;
+}
+
+int LVDocView::headerHeight() const
+{
+    if (!hasHeader() || !_headerFont)
+        return 0;
+    const int iconHeight = _batteryIcons.empty() ? 0 : _batteryIcons[0]->imageHeight();
+    const int progressLine = (applyRenderDpi(5) + 5) / 2;
+    return std::max(_headerFont->fontHeight(), iconHeight + 2) + progressLine;
+}
+
+int LVDocView::topHeaderHeight() const
+{
+    return _headerPosition == HeaderPosition::Top ? headerHeight() : 0;
+}
+
+int LVDocView::textWidth() const
+{
+    return _pageRects[0].width() - _margins.left - _margins.right;
+}
+
+int LVDocView::textHeight() const
+{
+    return _pageRects[0].height() - _margins.top - _margins.bottom - headerHeight();
+}
+
+// The part of the window that shows text in scroll mode.
+Rect LVDocView::scrollBand() const
+{
+    const int top = _margins.top + std::max(topHeaderHeight() - kHeaderInset, 0);
+    const int bottom = _height - _margins.bottom - (headerHeight() - topHeaderHeight());
+    return {_margins.left, top, _width - _margins.right, std::max(bottom, top + 1)};
+}
+
+int LVDocView::pageHeightAt(int index) const
+{
+    return isPageMode() && isPageIndex(index) ? _pages[index].height : 0;
+}
+
+int LVDocView::docFullHeight()
+{
+    checkRender();
+    return _document ? _document->totalRenderedHeight() : 0;
+}
+
+// -- layout -----------------------------------------------------------------------------------------------------------
+
+void LVDocView::requestRender()
+{
+    _isRendered = false;
+    _isPosValid = false;
+    updatePageRects();
+    dropPageImageCache();
+    if (_document)
+        _document->formattedTextCache().clear();
+}
+
+void LVDocView::checkRender()
+{
+    if (_isRendered)
+        return;
+    ZRLog::writeTrace("LVDocView::checkRender() : render is required");
+    Render();
+    dropPageImageCache();
+    _isRendered = true; // also without a document or a font: asking again would not help
+    _isPosValid = false;
+}
+
+void LVDocView::Render(int width, int height, PageList* pages)
+{
+    const PerfTimer timer("document.layout");
+    if (!_document || !_document->rootElement())
+        return;
+    updateRenderProps(width, height);
+    if (!_mainFont || !_headerFont)
+        return;
+
+    width = width ? width : textWidth();
+    height = height ? height : textHeight();
+    ZRLog::writeDebug("Render(width=%d, height=%d, fontSize=%d, currentFontSize=%d, 0 char width=%d)", width, height,
+                      _fontSize, _mainFont->fontSize(), _mainFont->charWidth('0'));
+    const int coverHeight = _showCover ? height + 4 * _margins.bottom : 0;
+    if (_document->renderDocument(pages ? pages : &_pages, hasOpenDocument() ? _callback : nullptr, width, height,
+                                  _showCover, coverHeight, _mainFont, _interlineSpace, _props, _margins.left,
+                                  _margins.right))
+        globalFontManager->collectGarbage();
+    forgetChapters();
+    _isRendered = true;
+
+    ZRLog::writeDebug("Updating selections...");
+    updateSelections();
+    ZRLog::writeDebug("Render is finished");
+    startCachingWhenLarge();
+    refreshBookmarkHighlights();
+}
+
+void LVDocView::updateRenderProps(int width, int height)
+{
+    if (!_document || !_document->rootElement())
+        return;
+    _showCover = !getCoverImageSource().isNull();
+    updateFonts();
+    updatePageRects();
+    if (!_mainFont || !_headerFont)
+        return;
+    updateDocStyleSheet();
+    _document->setRenderProps(width ? width : textWidth(), height ? height : textHeight(), _mainFont, _props);
+    _document->setHighlightOptions(highlightOptionsOf(*_props));
+}
+
+void LVDocView::updateFonts()
+{
+    updateFontSize();
+    if (!globalFontManager)
+        return;
+    const int headerWeight = _props->boolOr(Setting::kHeaderEmbolden, false) ? 700 : 400;
+    _mainFont = globalFontManager->findOrCreateFont(_fontSize, getBaseFontWeight(), false, GenericFontFamily::SansSerif,
+                                                    _fontFace);
+    _headerFont = globalFontManager->findOrCreateFont(_headerFontSize, headerWeight, false,
+                                                      GenericFontFamily::SansSerif, _headerFontFace);
+}
+
+void LVDocView::updateDocStyleSheet()
+{
+    if (_isRendered && !_stylesChanged)
+        return;
+    const String8 css = expandStyleSheetVariables(_styleSheetText, *_props->subAccessor(Setting::kStylesPrefix));
+    _document->loadStyleSheetText(css.data(), true);
+    _stylesChanged = false;
+}
+
+void LVDocView::forgetChapters()
+{
+    _chapterMarks.clear();
+    _sectionPages.clear();
+}
+
+void LVDocView::startCachingWhenLarge()
+{
+    if (_isSwappedToCache)
+        return;
+    const int size = _docProps->intOr(DocProperty::kFileSize, 0);
+    const int minSize = _props->intOr(Setting::kMinSizeToCache, 1024 * 1024);
+    ZRLog::writeInfo("Check whether to swap: file size = %d, min size to cache = %d", size, minSize);
+    if (size < minSize)
+        return;
+    swapToCache(DeadlineTimer(kFirstSaveMilliseconds));
+    _isSwappedToCache = true;
+}

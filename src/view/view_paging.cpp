@@ -1,0 +1,323 @@
+// Where the reader is: from the reading position to the page or y on the screen, and back.
+#include "view/doc_view.h"
+
+#include "dom/document.h"
+#include "dom/page/hit_test.h"
+
+namespace {
+
+constexpr int kMaxScrollBarValue = 16384;
+
+} // namespace
+
+// -- moving -----------------------------------------------------------------------------------------------------------
+
+void LVDocView::syncPosition()
+{
+    checkRender();
+    if (std::exchange(_isPosValid, true))
+        return;
+    if (isPageMode())
+        jumpToPage(pageOfPointer(_position), !_position.isSet());
+    else
+        scrollTo(_position.isSet() ? _position.screenPoint().y : 0, docFullHeight() - scrollBand().height(), false);
+}
+
+void LVDocView::jumpToPointer(const ldomXPointerBase& position)
+{
+    checkRender();
+    _position = position;
+    _isPosValid = false;
+}
+
+bool LVDocView::jumpToPage(int index, bool updatePosition, bool alignToSpread)
+{
+    checkRender();
+    if (_pages.isEmpty())
+        return false;
+    int shown = isPageIndex(index) ? index : isPageMode() && index > 0 ? _pages.count() - 1 : 0;
+    if (alignToSpread)
+        shown = firstPageOfScreen(shown);
+    showPlace(pageStartY(shown), shown, updatePosition);
+    return isPageIndex(index);
+}
+
+void LVDocView::jumpToY(int y, bool updatePosition, bool allowPastEnd)
+{
+    checkRender();
+    if (isPageMode())
+        jumpToPage(_pages.pageIndexAtY(y), updatePosition);
+    else
+        scrollTo(y, allowPastEnd ? y : docFullHeight() - _height, updatePosition);
+}
+
+bool LVDocView::jumpToScrollPos(int scrollPos)
+{
+    const int y = scrollPosToY(scrollPos);
+    if (isPageMode() && y == getDocY())
+        return false;
+    jumpToY(y);
+    return true;
+}
+
+bool LVDocView::moveByScreens(int count)
+{
+    syncPosition();
+    const int oldY = _posY;
+    const int oldPage = _pageIndex;
+    const auto stepped = [=](int from, int step) {
+        return int(std::clamp<int64_t>(from + int64_t(count) * step, -1, INT32_MAX));
+    };
+    if (isPageMode()) {
+        jumpToPage(stepped(oldPage, pagesOnScreen()));
+        return _pageIndex != oldPage;
+    }
+    const int band = scrollBand().height();
+    scrollTo(stepped(oldY, band), docFullHeight() - band, true);
+    return _posY != oldY;
+}
+
+void LVDocView::scrollTo(int y, int maxY, bool updatePosition)
+{
+    y = std::max(std::min(y, maxY), 0);
+    showPlace(y, _pages.pageIndexAtY(y), updatePosition);
+}
+
+void LVDocView::showPlace(int y, int pageIndex, bool updatePosition)
+{
+    _posY = y;
+    _pageIndex = pageIndex;
+    _isPosValid = true;
+    if (updatePosition)
+        _position = topPositionPointer();
+}
+
+// -- in pages and pixels ----------------------------------------------------------------------------------------------
+
+int LVDocView::currentPageIndex()
+{
+    syncPosition();
+    return _pageIndex;
+}
+
+int LVDocView::getDocY()
+{
+    syncPosition();
+    return _posY;
+}
+
+// The number of pages, with the empty half of the last spread.
+int LVDocView::pageSlots() const
+{
+    return _pages.count() + _pages.count() % pagesOnScreen();
+}
+
+// Of the nearest page that exists.
+int LVDocView::pageStartY(int index) const
+{
+    return _pages.isEmpty() ? 0 : _pages[std::clamp(index, 0, _pages.count() - 1)].start;
+}
+
+int LVDocView::prevScreenY()
+{
+    syncPosition();
+    return isPageMode() ? pageStartY(_pageIndex - pagesOnScreen()) : std::max(_posY - scrollBand().height(), 0);
+}
+
+int LVDocView::nextScreenY()
+{
+    syncPosition();
+    if (isPageMode())
+        return pageStartY(_pageIndex + pagesOnScreen());
+    const int band = scrollBand().height();
+    return std::max(std::min(_posY + band, docFullHeight() - band), 0);
+}
+
+int LVDocView::scrollPosToY(int scrollPos)
+{
+    const int fullHeight = docFullHeight();
+    if (isPageMode())
+        return pageStartY(std::clamp(scrollPos, 0, _pages.count()) * pagesOnScreen());
+    return int(std::clamp<int64_t>(int64_t(scrollPos) << scrollInfo().scale, 0, fullHeight));
+}
+
+Rect LVDocView::getVisibleDocRect()
+{
+    syncPosition();
+    if (!isPageMode() || !isPageIndex(_pageIndex))
+        return {0, _posY, _width, _posY + scrollBand().height()};
+    const int lastShown = std::min(_pageIndex + pagesOnScreen(), _pages.count()) - 1;
+    return {0, _posY, _width, _pages[lastShown].end()};
+}
+
+ScrollInfo LVDocView::scrollInfo()
+{
+    syncPosition();
+    if (isPageMode()) {
+        const int last = _pages.count() - 1;
+        String32 text;
+        if (last > 0)
+            text = _pageIndex > 0 ? String32::fromInt(_pageIndex) + U" / " + String32::fromInt(last) : U"cover";
+        return {_pageIndex / pagesOnScreen(), pageSlots() / pagesOnScreen() - 1, 1, 0, text};
+    }
+
+    int scale = 0;
+    while (docFullHeight() >> scale > kMaxScrollBarValue)
+        ++scale;
+    const int full = docFullHeight() >> scale;
+    const int pos = _posY >> scale;
+    const int pageSize = std::max(_height >> scale, 1);
+    return {pos, full - pageSize, pageSize, scale, String32::fromInt(bookPercent(pos, full) / 100) + U"%"};
+}
+
+int LVDocView::positionPercent()
+{
+    syncPosition();
+    return isPageMode() ? bookPercent(_pageIndex, pageSlots()) : bookPercent(_posY, docFullHeight());
+}
+
+int LVDocView::positionEndPercent()
+{
+    constexpr int kIntoLastLine = 10;
+    syncPosition();
+    const int end = isPageMode() ? nextScreenY() : _posY + _height - _margins.top - _margins.bottom;
+    return bookPercent(end - kIntoLastLine, docFullHeight());
+}
+
+// -- in positions -----------------------------------------------------------------------------------------------------
+
+ldomXPointerBase LVDocView::positionAtY(int y, int direction)
+{
+    return _document ? _document->positionAtPoint({0, y}, direction) : ldomXPointerBase();
+}
+
+ldomXPointerBase LVDocView::topPositionPointer(bool precise)
+{
+    syncPosition();
+    if (!isPageIndex(_pageIndex))
+        return {};
+    if (!precise)
+        return positionAtY(_posY, kPointExact);
+    if (isPageMode())
+        return firstPositionOn(_pages[_pageIndex]);
+
+    for (int y = _posY; y >= 0; --y) {
+        if (const ldomXPointerBase position = positionAtY(y, kPointBackwardToLineStart); position.isSet())
+            return position;
+    }
+    return {};
+}
+
+// One that leads back to this page, whenever the page has any: what is found at its top may have begun before it.
+ldomXPointerBase LVDocView::firstPositionOn(const PageEntry& page)
+{
+    const auto isOnPage = [&](int y) { return y >= page.start && y < page.end(); };
+    ldomXPointerBase later;
+    for (int y = page.start; y < page.end() && !later.isSet(); ++y) {
+        const ldomXPointerBase position = positionAtY(y, kPointForwardToLineStart);
+        const int top = position.screenPoint().y;
+        if (isOnPage(top))
+            return position;
+        if (top >= page.end())
+            later = position;
+    }
+    const ldomXPointerBase earlier = positionAtY(page.start, kPointBackwardToLineStart);
+    return isOnPage(earlier.screenPoint().y) || !later.isSet() ? earlier : later;
+}
+
+ldomXPointerBase LVDocView::midScreenBlockPointer()
+{
+    syncPosition();
+    if (!isPageIndex(_pageIndex) || (isPageMode() && _pages[_pageIndex].isCover()))
+        return {};
+    const int bottom = isPageMode() ? _pages[_pageIndex].end() : std::min(_posY + _height, docFullHeight() - 1);
+    const ldomXPointerBase middle = positionAtY((_posY + bottom) / 2, kPointExact);
+    if (!middle.isSet() || ldomXPointerEx(middle).atFinalBlock())
+        return middle;
+
+    using Position = ldomXPointerEx;
+    for (const auto step :
+         {&Position::climbToFinalBlock, &Position::stepToPrevFinalBlock, &Position::stepToNextFinalBlock}) {
+        if (Position block(middle); (block.*step)())
+            return block;
+    }
+    return middle;
+}
+
+ldomXPointerBase LVDocView::pageStartPointer(int index)
+{
+    checkRender();
+    return isPageIndex(index) ? positionAtY(_pages[index].start, kPointExact) : ldomXPointerBase();
+}
+
+int LVDocView::pageOfPointer(const ldomXPointerBase& position)
+{
+    checkRender();
+    const int y = position.screenPoint().y;
+    return y < 0 ? 0 : _pages.pageIndexAtY(y);
+}
+
+int LVDocView::pageIndexOfNode(ldomNode* node)
+{
+    checkRender();
+    const int y = ldomXPointerBase(node, 0).screenPoint().y;
+    return y < 0 ? -1 : _pages.pageIndexAtY(y);
+}
+
+// -- the text of a page -----------------------------------------------------------------------------------------------
+
+LVRef<ldomXRange> LVDocView::rangeOfPage(int index)
+{
+    syncPosition();
+    if (!isPageMode()) {
+        const int cutLine = positionAtY(_posY, kPointForwardToLineStart).screenPoint().y; // or no screen would have it
+        const int top = cutLine < 0 ? _posY : std::min(cutLine, _posY);
+        return rangeBetween(top, std::min(_posY + scrollBand().height(), docFullHeight() - 1));
+    }
+    if (!isPageIndex(index))
+        index = _pageIndex;
+    if (!isPageIndex(index) || _pages[index].isCover())
+        return {};
+    return rangeBetween(_pages[index].start, _pages[index].end());
+}
+
+LVRef<ldomXRange> LVDocView::rangeBetween(int top, int bottom)
+{
+    const auto isInside = [=](const ldomXPointerBase& position) {
+        const int y = position.screenPoint().y;
+        return y >= top && y < bottom;
+    };
+    for (int startY = top; startY < bottom; ++startY) {
+        const ldomXPointerBase start = positionAtY(startY, kPointForwardToLineStart);
+        if (!isInside(start))
+            continue;
+        for (int endY = bottom; endY >= startY; --endY) {
+            if (const ldomXPointerBase end = _document->positionAtPoint({_width, endY}, kPointBackwardToLineEnd);
+                isInside(end))
+                return LVRef(new ldomXRange(start, end));
+        }
+        break;
+    }
+    return {};
+}
+
+String32 LVDocView::pageText(int index)
+{
+    const LVRef<ldomXRange> range = rangeOfPage(index);
+    return range ? range->collectText() : String32();
+}
+
+int LVDocView::pageCharCount()
+{
+    return int(std::ranges::count_if(pageText(), [](Char32 c) { return c >= '0'; }));
+}
+
+std::vector<ldomXRange> LVDocView::rangesOnScreen()
+{
+    std::vector<ldomXRange> ranges;
+    for (int i = 0; i < pagesOnScreen() && isPageIndex(currentPageIndex() + i); ++i) {
+        if (const LVRef<ldomXRange> range = rangeOfPage(_pageIndex + i))
+            ranges.push_back(*range);
+    }
+    return ranges;
+}

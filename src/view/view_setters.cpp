@@ -1,0 +1,242 @@
+// Single settings. Each costs as little as it can: nothing, a repainted header, new page images, or a new layout.
+#include "view/doc_view.h"
+
+#include "core/log.h"
+#include "dom/document.h"
+#include "render/style_metrics.h"
+#include "view/setting_keys.h"
+
+// -- the page ---------------------------------------------------------------------------------------------------------
+
+void LVDocView::setViewMargins(int left, int top, int right, int bottom)
+{
+    const Rect old = std::exchange(_margins, {left, top, right, bottom});
+    if (left + right == old.left + old.right && top + bottom == old.top + old.bottom)
+        dropPageImageCache();
+    else
+        requestRender();
+}
+
+void LVDocView::applyPageMarginProps()
+{
+    const auto margin = [this](const Char8* key, int now, int side) {
+        return std::min(_props->intOr(key, now), side / 5);
+    };
+    setViewMargins(margin(Setting::kMarginLeft, _margins.left, _width),
+                   margin(Setting::kMarginTop, _margins.top, _height),
+                   margin(Setting::kMarginRight, _margins.right, _width),
+                   margin(Setting::kMarginBottom, _margins.bottom, _height));
+}
+
+void LVDocView::setPagesPerScreen(int count)
+{
+    count = count == 2 ? 2 : 1;
+    if (std::exchange(_pagesSetting, count) != count)
+        requestRender();
+    else
+        dropPageImageCache();
+}
+
+void LVDocView::setViewMode(ViewMode mode, int pagesPerScreen)
+{
+    const bool setsPages = pagesPerScreen == 1 || pagesPerScreen == 2;
+    if (mode == _viewMode && (!setsPages || pagesPerScreen == _pagesSetting))
+        return;
+    _viewMode = mode;
+    _props->putInt(Setting::kViewMode, isPageMode());
+    if (setsPages) {
+        _pagesSetting = pagesPerScreen;
+        _props->putInt(Setting::kLandscapePages, pagesPerScreen);
+    }
+    requestRender();
+}
+
+void LVDocView::setInterlineSpace(int percent)
+{
+    if (std::exchange(_interlineSpace, percent) == percent)
+        return;
+    applyDocumentOptions();
+}
+
+void LVDocView::setStyleSheetText(const String8& css)
+{
+    _styleSheetText = css;
+    applyStyles();
+}
+
+void LVDocView::setColors(Color32 text, Color32 background, Color32 header)
+{
+    _textColor = text;
+    _backgroundColor = background;
+    _headerColor = header;
+    dropPageImageCache();
+}
+
+void LVDocView::setDefaultImageDepth(int bitsPerPixel)
+{
+    if (std::exchange(_defaultImageDepth, bitsPerPixel) != bitsPerPixel)
+        dropPageImageCache();
+}
+
+// -- the text's font --------------------------------------------------------------------------------------------------
+
+void LVDocView::setMainFontFace(const String8& faces)
+{
+    _fontFace = faces;
+    requestRender();
+}
+
+void LVDocView::setFontSizeList(std::span<const int> sizes, bool cycle)
+{
+    _fontSizes.assign(sizes.begin(), sizes.end());
+    _cycleFontSizes = cycle;
+}
+
+int LVDocView::nearestFontSize(int size) const
+{
+    const auto distance = [=](int allowed) { return std::abs(int64_t(allowed) - size); };
+    return _fontSizes.empty() ? size : *std::ranges::min_element(_fontSizes, {}, distance);
+}
+
+void LVDocView::updateFontSize()
+{
+    const bool scales = _props->boolOr(Setting::kScaleFontWithDpi, false);
+    _fontSize = nearestFontSize(scales ? applyRenderDpi(_requestedFontSize) : _requestedFontSize);
+}
+
+void LVDocView::requestFontSize(int size)
+{
+    if (size == _requestedFontSize)
+        return;
+    _requestedFontSize = nearestFontSize(size);
+    _props->putInt(Setting::kFontSize, _requestedFontSize);
+    updateFontSize();
+    ZRLog::writeDebug("New requested font size: %d (asked: %d)", _requestedFontSize, size);
+    requestRender();
+}
+
+void LVDocView::stepFontSize(int delta)
+{
+    constexpr int kMaxSteps = 15;
+    constexpr int kSmallestTried = 11;
+    const bool cycles = _cycleFontSizes && !_fontSizes.empty();
+    int size = _requestedFontSize;
+    for (int step = 0; step < kMaxSteps && _mainFont; ++step) {
+        size += delta;
+        const int candidate = cycles && size < _fontSizes.front()  ? _fontSizes.back()
+                              : cycles && size > _fontSizes.back() ? _fontSizes.front()
+                                                                   : nearestFontSize(size);
+        if (candidate != _requestedFontSize)
+            return requestFontSize(candidate);
+        if (size <= kSmallestTried)
+            return;
+    }
+}
+
+// -- the header -------------------------------------------------------------------------------------------------------
+
+void LVDocView::setStatusMode(const StatusMode& mode)
+{
+    ZRLog::writeDebug("LVDocView::setStatusMode(%d, %s %s %s %s)", mode.line, mode.clock ? "clock" : "",
+                      mode.title ? "title" : "", mode.battery ? "battery" : "", mode.chapterMarks ? "marks" : "");
+    const std::pair<bool, uint32_t> switches[] = {
+        {mode.pageNumber, HeaderPageNumber},
+        {mode.pageCount, HeaderPageCount},
+        {mode.title, HeaderAuthors | HeaderTitle},
+        {mode.clock, HeaderClock},
+        {mode.battery, HeaderBattery},
+        {mode.chapterMarks, HeaderChapterMarks},
+        {mode.percent, HeaderPercent},
+        {mode.chapterRemains || _props->boolOr(Setting::kShowChapterRemains, false), HeaderChapterRemains},
+        {showsFrontLight(), HeaderFrontLight},
+    };
+    uint32_t items = 0;
+    for (const auto& [isOn, item] : switches)
+        items |= isOn ? item : 0;
+    setHeader(mode.line == StatusMode::AtTop      ? HeaderPosition::Top
+              : mode.line == StatusMode::AtBottom ? HeaderPosition::Bottom
+                                                  : HeaderPosition::None,
+              items);
+}
+
+void LVDocView::setHeaderPosition(HeaderPosition position)
+{
+    setHeader(position, _headerItems);
+}
+
+void LVDocView::setHeaderItems(uint32_t items)
+{
+    setHeader(_headerPosition, items);
+}
+
+void LVDocView::setHeader(HeaderPosition position, uint32_t items)
+{
+    if (position == _headerPosition && items == _headerItems)
+        return;
+    const int oldHeight = headerHeight();
+    _headerPosition = position;
+    _headerItems = items;
+    if (headerHeight() == oldHeight)
+        dropPageImageCache();
+    else
+        requestRender();
+}
+
+void LVDocView::setHeaderFontSize(int size)
+{
+    if (std::exchange(_headerFontSize, size) == size)
+        return;
+    _props->putInt(Setting::kHeaderFontSize, size);
+    requestRender();
+}
+
+void LVDocView::setStatusFontFace(const String8& faces)
+{
+    _headerFontFace = faces;
+    requestRender();
+}
+
+// -- what the device reports ------------------------------------------------------------------------------------------
+
+bool LVDocView::updateBatteryState(int state, int chargingConnection, int level)
+{
+    if (state == _batteryState && chargingConnection == _batteryConnection && level == _batteryLevel)
+        return false;
+    ZRLog::writeInfo("New battery state: %d; chargingConn: %d; chargeLevel: %d", state, chargingConnection, level);
+    _batteryState = state;
+    _batteryConnection = chargingConnection;
+    _batteryLevel = level;
+    onStatusChanged();
+    return true;
+}
+
+bool LVDocView::setFrontLightState(int state, int brightness, int temperature)
+{
+    const auto percent = [](int value) { return value >= 0 && value <= 100 ? value : -1; };
+    const FrontLightStatus status{std::clamp(state, -1, 1), state == 0 ? 0 : percent(brightness), percent(temperature)};
+    if (std::exchange(_frontLight, status) == status)
+        return false;
+    if (showsFrontLight())
+        onStatusChanged();
+    return true;
+}
+
+bool LVDocView::showsFrontLight() const
+{
+    return _props->boolOr(Setting::kShowFrontLight, false) || _props->boolOr(Setting::kShowBrightness, false) ||
+           _props->boolOr(Setting::kShowTemperature, false);
+}
+
+bool LVDocView::canRepaintHeaderAlone() const
+{
+    const bool isOpaque = _backgroundColor >> 24 == 0;
+    return isPageMode() && pagesOnScreen() == 1 && isOpaque;
+}
+
+void LVDocView::onStatusChanged()
+{
+    if (canRepaintHeaderAlone())
+        _pageImages.markHeadersStale();
+    else
+        dropPageImageCache();
+}

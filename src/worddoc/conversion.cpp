@@ -1,0 +1,472 @@
+// The conversion: the text is read character by character, the records that begin at a character are applied, and what
+// the character stands for goes into the current line or to a hook. Of the kinds of text, the main text is written,
+// then the endnotes and the text boxes.
+#include <new>
+#include <utility>
+
+#include "core/text/unicode_units.h"
+#include "worddoc/document_setup.h"
+#include "worddoc/formatting/list_tables.h"
+#include "worddoc/formatting/list_text.h"
+#include "worddoc/formatting/property_readers.h"
+#include "worddoc/formatting/style_sheet.h"
+#include "worddoc/storage/picture_header.h"
+#include "worddoc/storage/text_blocks.h"
+#include "worddoc/text/character_map.h"
+#include "worddoc/text/output_line.h"
+#include "worddoc/word_output.h"
+
+namespace {
+
+enum FieldMark : uint16_t { FieldBegin = 19, FieldSeparator = 20, FieldEnd = 21 };
+
+constexpr size_t kSeparatorHyphens = 23;
+constexpr int32_t kSpaceAfterTable = 600; // millipoints for each half-point of the font's size
+
+WordWidth lineWidthOf(int32_t columns)
+{
+    constexpr WordWidth kMinLineWidth = 45 * kWordColumnWidth;
+    return columns == 0 ? INT32_MAX : std::clamp(columns * kWordColumnWidth, kMinLineWidth, kWordMaxLineWidth);
+}
+
+std::string wordRomanNumeral(int number)
+{
+    constexpr std::pair<int, const char*> kDigits[] = {{1000, "m"}, {900, "cm"}, {500, "d"}, {400, "cd"}, {100, "c"},
+                                                       {90, "xc"},  {50, "l"},   {40, "xl"}, {10, "x"},   {9, "ix"},
+                                                       {5, "v"},    {4, "iv"},   {1, "i"}};
+    std::string numeral;
+    number %= 4000;
+    for (const auto& [value, digits] : kDigits)
+        for (; number >= value; number -= value)
+            numeral += digits;
+    return numeral;
+}
+
+bool isBreak(char32_t code)
+{
+    return code >= WordLineBreak && code <= WordColumnBreak;
+}
+
+// Follows a list of records through the text. A record may begin at a character that shows nothing; it stays due until
+// one comes that does.
+template <class Record, const Record* (*next)(const Record*)>
+class RecordCursor {
+public:
+    void pass(uint32_t fileOffset)
+    {
+        if (_coming && _coming->position == fileOffset)
+            _due = std::exchange(_coming, next(_coming));
+    }
+
+    // Where no record is due, the next paragraph begins with this.
+    void fallBackOn(const Record& record) { _fallback = record; }
+
+    std::optional<Record> take(char32_t code)
+    {
+        if (!_due && code == WordParagraphEnd)
+            return std::nullopt;
+        const std::optional<Record> record = _due ? *_due : _fallback;
+        _due = nullptr;
+        _fallback.reset();
+        return record;
+    }
+
+private:
+    const Record* _coming = next(nullptr);
+    const Record* _due = nullptr;
+    std::optional<Record> _fallback;
+};
+
+class Conversion {
+public:
+    Conversion(WordFile& file, WordVersion version, WordDiagram& diagram)
+        : _file(file), _version(version), _diagram(diagram)
+    {
+    }
+
+    void run();
+
+private:
+    void convertText(WordTextKind kind);
+    void endText();
+    void writeSeparator();
+
+    void passRecords(const WordTextChar& character);
+    char32_t translate(const WordTextChar& character, WordTextKind kind);
+    void convert(char32_t code, const WordTextChar& character);
+
+    void fallBackOnNextStyle();
+    void enterRow();
+    void leaveTable(char32_t code);
+    void breakPageOrColumn(char32_t code, uint32_t streamOffset);
+    void applyCharacter(const WordCharacterInfo& character);
+    void applyParagraph(const WordParagraphInfo& paragraph);
+    void applyList(const WordParagraphInfo& paragraph);
+    void endList();
+    void beginParagraphOrItem();
+
+    bool isDropped(char32_t code) const;
+    void dispatch(char32_t code, uint32_t fileOffset);
+    void putBreak(char32_t code);
+    void putPicture(uint32_t dataOffset);
+
+    void cutFullLine();
+    void endRowIfDue();
+    void flushLine();
+    void endParagraph();
+    int32_t spaceAfter() const { return _paragraph.spaceAfter * kWordMillipointsPerTwip; }
+
+    WordFile& _file;
+    const WordVersion _version;
+    WordDiagram& _diagram;
+    const WordReaderOptions _options = wordGetOptions();
+    const WordWidth _lineWidth = lineWidthOf(_options.lineWidth);
+
+    RecordCursor<WordParagraphInfo, wordNextParagraph> _paragraphs;
+    RecordCursor<WordCharacterInfo, wordNextCharacter> _characters;
+    WordParagraphInfo _paragraph{.nextStyleIndex = 0};
+    WordCharacterInfo _character;
+    const WordSectionInfo* _section = wordFindSection(nullptr, 0);
+
+    WordOutputLine _line;
+    bool _insideFieldCode = false;
+    bool _atParagraphStart = true;
+    bool _afterPageBreak = false;
+    int _endnoteCount = 0;
+
+    int _listCount = 0;
+    bool _inList = false;
+    bool _listHasBullets = false;
+    std::optional<uint16_t> _pendingItem; // its number
+
+    const WordRowInfo* _row = wordNextRow(nullptr); // the current one, or the next
+    bool _rowStartsHere = false;
+    bool _rowEndsHere = false;
+    bool _rowEndByPiece = false;
+    bool _insideRow = false;
+    bool _tableOpen = false;
+    uint16_t _pieceModifier = 0;
+    bool _pieceEndsRow = false;
+};
+
+// -- the kinds of text ------------------------------------------------------------------------------------------------
+
+void Conversion::run()
+{
+    wordOutNoteVersion(_diagram, _version);
+    convertText(WordTextKind::Main);
+
+    if (std::exchange(_endnoteCount, 0) > 0) // the notes count themselves again
+        writeSeparator();
+    convertText(WordTextKind::Endnotes);
+
+    if (wordHasTextBoxText())
+        writeSeparator();
+    convertText(WordTextKind::TextBoxes);
+
+    if (wordHasHeaderTextBoxText())
+        writeSeparator();
+    convertText(WordTextKind::HeaderTextBoxes);
+}
+
+void Conversion::convertText(WordTextKind kind)
+{
+    while (const std::optional<WordTextChar> character = wordNextChar(_file, kind)) {
+        passRecords(*character);
+        if (const char32_t code = translate(*character, kind); code != WordNothing)
+            convert(code, *character);
+    }
+    endText();
+}
+
+// Nothing that one kind of text leaves open reaches into the next.
+void Conversion::endText()
+{
+    flushLine();
+    endList();
+    wordOutCloseTable(_diagram);
+    endParagraph();
+    _insideFieldCode = _insideRow = _tableOpen = false;
+}
+
+void Conversion::writeSeparator()
+{
+    _line.append(std::string(kSeparatorHyphens, '-'));
+    flushLine();
+    endParagraph();
+}
+
+// -- one character ----------------------------------------------------------------------------------------------------
+
+void Conversion::passRecords(const WordTextChar& character)
+{
+    if (std::exchange(_pieceModifier, character.modifier) != character.modifier)
+        _pieceEndsRow = wordRowKindOfModifier(character.modifier, _version) == WordRowKind::RowEnd;
+    _rowEndByPiece |= _pieceEndsRow;
+    _rowStartsHere |= _row && _row->start == character.fileOffset;
+    _rowEndsHere |= _row && _row->end == character.fileOffset;
+    _paragraphs.pass(character.fileOffset);
+    _characters.pass(character.fileOffset);
+}
+
+// Of a field only its result is shown, which stands behind the separator.
+char32_t Conversion::translate(const WordTextChar& character, WordTextKind kind)
+{
+    if (character.code == FieldBegin || character.code == FieldSeparator || character.code == FieldEnd)
+        _insideFieldCode = character.code == FieldBegin;
+    if (_insideFieldCode)
+        return WordNothing;
+    const char32_t code = wordTranslateChar(character.code, character.fileOffset, _version, wordIsMacFile());
+    const bool isOwnMarkOfEndnote = code == WordOtherNoteReference && kind == WordTextKind::Endnotes;
+    return isOwnMarkOfEndnote ? char32_t(WordEndnoteReference) : code;
+}
+
+void Conversion::convert(char32_t code, const WordTextChar& character)
+{
+    if (std::exchange(_rowStartsHere, false))
+        enterRow();
+    if (_tableOpen && !_insideRow)
+        leaveTable(code);
+    if (code == WordPageBreak || code == WordColumnBreak)
+        breakPageOrColumn(code, character.streamOffset);
+
+    if (const auto record = _characters.take(code))
+        applyCharacter(*record);
+    if (const auto record = _paragraphs.take(code))
+        applyParagraph(*record);
+    if (code == WordParagraphEnd)
+        fallBackOnNextStyle();
+    beginParagraphOrItem();
+
+    _afterPageBreak = code == WordPageBreak;
+    if (isDropped(code))
+        return;
+    dispatch(code, character.fileOffset);
+
+    _tableOpen = _insideRow;
+    if (_insideRow)
+        endRowIfDue();
+    else if (!isHighSurrogate(code)) // its other half has to follow in the same run
+        cutFullLine();
+}
+
+// -- what begins and ends before it -----------------------------------------------------------------------------------
+
+void Conversion::fallBackOnNextStyle()
+{
+    WordParagraphInfo paragraph = wordGetStyleParagraph(_paragraph.nextStyleIndex);
+    wordNormaliseParagraph(paragraph);
+    _paragraphs.fallBackOn(paragraph);
+
+    WordCharacterInfo character = wordGetStyleCharacter(_paragraph.nextStyleIndex);
+    wordAdjustCharacter(character);
+    _characters.fallBackOn(character);
+}
+
+void Conversion::enterRow()
+{
+    flushLine();
+    _insideRow = true;
+}
+
+void Conversion::leaveTable(char32_t code)
+{
+    wordOutCloseTable(_diagram);
+    _tableOpen = false;
+    if (!isBreak(code))
+        wordOutParagraphEnd(_diagram, _line.fontSize(), _line.fontSize() * kSpaceAfterTable);
+}
+
+void Conversion::breakPageOrColumn(char32_t code, uint32_t streamOffset)
+{
+    const WordSectionInfo* before = _section;
+    if (code == WordPageBreak)
+        _section = wordFindSection(_section, streamOffset);
+    if (_insideRow)
+        return;
+    flushLine();
+    if (code == WordPageBreak)
+        wordOutIgnoredBreak(_diagram, spaceAfter(), *_section != *before);
+    else
+        wordOutParagraphEnd(_diagram, _line.fontSize(), spaceAfter());
+}
+
+void Conversion::applyCharacter(const WordCharacterInfo& character)
+{
+    _character = character;
+    _line.setFormat(character);
+}
+
+void Conversion::applyParagraph(const WordParagraphInfo& paragraph)
+{
+    if (!_insideRow) {
+        if (_afterPageBreak) // the end of a section is the end of its last paragraph, too
+            endParagraph();
+        wordOutParagraphStyle(_diagram, paragraph);
+    }
+    _paragraph = paragraph;
+    if (wordIsListParagraph(paragraph, _version))
+        applyList(paragraph);
+    else
+        endList();
+}
+
+// A cell is plain text: its list paragraphs are only counted.
+void Conversion::applyList(const WordParagraphInfo& paragraph)
+{
+    const bool hasBullets = isBulletFormat(paragraph.numberFormat);
+    if (!_inList)
+        ++_listCount;
+    const uint16_t number = wordNextListNumber(_listCount, _version, paragraph);
+    if (_insideRow || hasBullets != _listHasBullets)
+        endList();
+    if (_insideRow)
+        return;
+
+    if (!_inList)
+        wordOutListBegin(_diagram, paragraph.numberFormat);
+    _inList = true;
+    _listHasBullets = hasBullets;
+    _pendingItem = number;
+}
+
+void Conversion::endList()
+{
+    if (std::exchange(_inList, false))
+        wordOutListEnd(_diagram);
+    _pendingItem.reset();
+}
+
+void Conversion::beginParagraphOrItem()
+{
+    if (_pendingItem && _line.width() == 0)
+        wordOutListItemBegin(_diagram, *std::exchange(_pendingItem, std::nullopt));
+    if (std::exchange(_atParagraphStart, false)) {
+        wordOutClearRunFlag(_diagram);
+        wordOutOpenParagraph(_diagram);
+    }
+}
+
+// -- what it stands for -----------------------------------------------------------------------------------------------
+
+// Marks and breaks take effect also in text that is not shown.
+bool Conversion::isDropped(char32_t code) const
+{
+    return code >= ' ' && code < WordFootnoteReference &&
+           ((_options.hideHiddenText && _character.has(WordHidden)) ||
+            (_options.dropDeletedText && _character.has(WordDeleted)));
+}
+
+void Conversion::dispatch(char32_t code, uint32_t fileOffset)
+{
+    switch (code) {
+    case WordPicture:
+        return putPicture(wordFindPictureRef(fileOffset));
+    case WordCellEnd:
+        return _insideRow ? _line.append(char16_t(WordCellEnd)) : _line.append(" |");
+    case WordTab:
+        return _line.append(u' ');
+    case WordLineBreak:
+    case WordParagraphEnd:
+        return _insideRow ? _line.append(u'\n') : putBreak(code);
+    case WordPageBreak:
+    case WordColumnBreak:
+        return;
+    case WordFootnoteReference:
+        return _line.append(char16_t(WordNoteMark));
+    case WordEndnoteReference:
+        return _line.append("[" + wordRomanNumeral(++_endnoteCount) + "]");
+    case WordOtherNoteReference:
+        return _line.append("[?]");
+    default:
+        return _line.append(_character.has(WordCapitals) ? wordToUpper(char16_t(code)) : char16_t(code));
+    }
+}
+
+void Conversion::putBreak(char32_t code)
+{
+    if (!_line.hasText())
+        wordOutLineBreak(_diagram, _line.fontSize());
+    flushLine();
+    if (code == WordParagraphEnd)
+        endParagraph();
+}
+
+void Conversion::putPicture(uint32_t dataOffset)
+{
+    WordPictureInfo picture;
+    const WordPictureResult result = wordReadPictureInfo(_file, dataOffset, picture);
+    if (result == WordPictureResult::Bitmap && picture.kind != WordPictureKind::Dib && !_insideRow) {
+        wordWriteLine(_diagram, _line); // the picture is written at once, so the text before it has to go first
+        _line.clear();
+        _diagram.lineContinues = true;
+    }
+    if (result == WordPictureResult::Unreadable ||
+        !wordOutPicture(_diagram, _file, result == WordPictureResult::Unsupported, dataOffset, picture))
+        _line.append("[pic]");
+}
+
+// -- what ends after it -----------------------------------------------------------------------------------------------
+
+void Conversion::cutFullLine()
+{
+    const WordWidth rightIndent = _paragraph.rightIndent * kWordMillipointsPerTwip;
+    const WordWidth width = _line.width();
+    if (width == 0 || width + wordLeftPosition(_diagram) < _lineWidth + rightIndent)
+        return;
+
+    WordOutputLine rest = _line.split();
+    const bool isCutAtSpace = _line.endsWithSpace();
+    wordJustifyLine(_diagram, _line, _lineWidth, rightIndent, _paragraph.alignment);
+    _diagram.lineContinues = !isCutAtSpace;
+    _line = std::move(rest);
+    if (_line.width() > 0)
+        wordSetLeftIndent(_diagram, _paragraph.leftIndent * kWordMillipointsPerTwip);
+}
+
+void Conversion::endRowIfDue()
+{
+    if (_rowEndsHere) {
+        wordWriteTableRow(_diagram, _line, *_row);
+        _row = wordNextRow(_row);
+    }
+    if (_rowEndsHere || _rowEndByPiece) {
+        _line.clear();
+        _insideRow = _rowEndsHere = _rowEndByPiece = false;
+    }
+}
+
+void Conversion::flushLine()
+{
+    if (_line.hasText())
+        wordAlignLine(_diagram, _line, _lineWidth, _paragraph.alignment);
+    _line.clear();
+    _diagram.lineContinues = false;
+}
+
+void Conversion::endParagraph()
+{
+    wordOutParagraphEnd(_diagram, _line.fontSize(), spaceAfter());
+    _atParagraphStart = true;
+}
+
+struct DocumentGuard {
+    ~DocumentGuard() { wordFreeDocument(); }
+};
+
+} // namespace
+
+bool wordConvertDocument(WordFile& file, uint32_t size, WordDiagram& diagram)
+{
+    const DocumentGuard guard;
+    try {
+        const WordVersion version = wordInitDocument(file, size);
+        if (version == WordNone)
+            return false;
+        Conversion(file, version, diagram).run();
+        return true;
+    } catch (const std::bad_alloc&) {
+        wordErrorMessage("Memory allocation failed, unable to continue");
+        return false;
+    }
+}

@@ -1,0 +1,78 @@
+#include "worddoc/text/character_map.h"
+
+#include "core/text/char_case.h"
+#include "core/text/string_convert.h"
+#include "stream/encoding/code_page_tables.h"
+#include "worddoc/formatting/notes.h"
+#include "worddoc/text/character_tables.h"
+
+namespace {
+
+constexpr char32_t kNonBreakingHyphen = 30;
+constexpr char32_t kDelete = 127;
+constexpr char32_t kHyphenationPoint = 0x2027;
+
+// The 8-bit text of Word 97 is Latin-1, with the letters of Windows in place of the control characters.
+char32_t toUnicode(uint16_t character, WordVersion version, bool macintosh)
+{
+    if (character >= 0x80 && character <= (version == Word97 ? 0x9F : 0xFF)) {
+        const char32_t* table = macintosh ? kWordMacintoshTable : version == WordDos ? kCp850Table : kCp1252Table;
+        return table[character - 0x80] != 0 ? table[character - 0x80] : '?';
+    }
+    if (const size_t symbol = size_t(character - kWordFirstSymbolCode); symbol < std::size(kWordSymbolTable))
+        return kWordSymbolTable[symbol];
+    return character;
+}
+
+WordCode referenceAt(uint32_t fileOffset)
+{
+    switch (wordGetNoteKind(fileOffset)) {
+    case WordNoteKind::Footnote:
+        return WordFootnoteReference;
+    case WordNoteKind::Endnote:
+        return WordEndnoteReference;
+    default:
+        return WordOtherNoteReference;
+    }
+}
+
+} // namespace
+
+char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion version, bool macintosh)
+{
+    const char32_t code = toUnicode(character, version, macintosh);
+    switch (code) {
+    case WordPicture:
+    case WordCellEnd:
+    case WordTab:
+    case WordLineBreak:
+    case WordPageBreak:
+    case WordParagraphEnd:
+    case WordColumnBreak:
+        return code;
+    case WordNoteMark:
+        return referenceAt(fileOffset);
+    case kNonBreakingHyphen:
+        return '-';
+    case kDelete:
+    case kHyphenationPoint:
+        return WordNothing;
+    default:
+        return code < ' ' ? char32_t(WordNothing) : code;
+    }
+}
+
+char16_t wordToUpper(char16_t character)
+{
+    Char32 upper = character;
+    upperCaseChars32(&upper, 1);
+    const bool leavesLatin1 = character <= 0xFF && upper > 0xFF;
+    return leavesLatin1 ? character : char16_t(upper);
+}
+
+void wordUtf8Encode(char16_t character, std::string& text)
+{
+    const Char32 unit = character;
+    Char8 bytes[3];
+    text.append(bytes, encodeUtf8Units(&unit, 1, bytes));
+}

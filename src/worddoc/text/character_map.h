@@ -1,0 +1,25 @@
+// From the characters as a document stores them to Unicode, or to one of the codes that the conversion acts on.
+#pragma once
+
+#include <string>
+
+#include "worddoc/word_reader.h"
+
+enum WordCode : char32_t {
+    WordNothing = 0,
+    WordPicture = 1,
+    WordNoteMark = 2,
+    WordCellEnd = 7,
+    WordTab = 9,
+    WordLineBreak = 11,
+    WordPageBreak = 12, // also ends a section
+    WordParagraphEnd = 13,
+    WordColumnBreak = 14,
+    WordFootnoteReference = 0x10000, // no character is that high: surrogates pass one by one
+    WordEndnoteReference = 0x10001,
+    WordOtherNoteReference = 0x10002,
+};
+
+char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion version, bool macintosh);
+char16_t wordToUpper(char16_t character);
+void wordUtf8Encode(char16_t character, std::string& text); // appends

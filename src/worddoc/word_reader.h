@@ -1,0 +1,53 @@
+// The reader of Word binary documents, from Word for DOS to Word 97 and later, as the import sees it. It turns a
+// document into calls of the hooks in word_output.h. Its state belongs to the one document being converted, so it is
+// not re-entrant; no document, however damaged, ends the process.
+#pragma once
+
+#include <cstdint>
+
+#include "worddoc/word_bytes.h"
+
+struct WordDiagram;
+struct WordFile;
+
+enum WordVersion : int {
+    WordNone = -1,
+    WordDos = 0,
+    Word1 = 1,
+    Word2 = 2,
+    WordMac4 = 4,
+    WordMac5 = 5,
+    Word6 = 6,
+    Word7 = 7,
+    Word97 = 8, // and later
+};
+
+struct WordReaderOptions {
+    int32_t lineWidth = 76; // in columns; 0: no limit. Stored reading positions count the runs that it cuts.
+    bool hideHiddenText = true;
+    bool dropDeletedText = true;
+    int32_t pageHeight = INT32_MAX; // in points; pictures are made to fit
+    int32_t pageWidth = INT32_MAX;
+    bool readPictures = true;
+};
+
+void wordSetOptions(const WordReaderOptions& options);
+const WordReaderOptions& wordGetOptions();
+
+// These read only the first bytes. The guess names a family: WordDos, Word2, WordMac5, or Word6 for any compound file.
+WordVersion wordGuessVersion(WordFile& file, uint32_t size);
+bool wordIsRtfFile(WordFile& file);
+bool wordIsWordPerfectFile(WordFile& file);
+
+// False when the document cannot be set up, and then no hook was called, or when memory ran out.
+[[nodiscard]] bool wordConvertDocument(WordFile& file, uint32_t size, WordDiagram& diagram);
+
+enum class WordRefusal { Damaged, Encrypted, UnsupportedVariant };
+WordRefusal wordLastRefusal(); // why the last conversion failed
+
+// Also notes whether the document comes from a Macintosh, for wordIsMacFile().
+WordVersion wordVersionFromHeader(WordBytes header);
+bool wordIsMacFile();
+
+// One line on standard error.
+void wordErrorMessage(const char* format, ...) __attribute__((format(printf, 1, 2)));

@@ -1,0 +1,116 @@
+#include "core/doc_properties.h"
+#include "formats/chm/chm_import.h"
+#include "opened_book.h"
+
+namespace {
+
+using namespace std::string_literals;
+using Files = std::vector<std::pair<std::string, std::string>>;
+
+std::string number(uint64_t value, size_t size = 4)
+{
+    std::string bytes;
+    for (; size > 0; --size, value >>= 8)
+        bytes += char(value);
+    return bytes;
+}
+
+// Nothing in it is compressed, and its directory has one page.
+std::string makeChm(const Files& files)
+{
+    constexpr size_t kPageSize = 256;
+    constexpr uint64_t kNoPage = 0xFFFFFFFF;
+    const auto packed = [](size_t value) { return std::string{char(0x80 | value >> 7), char(value & 0x7F)}; };
+    std::string entries, data;
+    for (const auto& [path, content] : files) {
+        entries += char(path.size()) + path + '\0' + packed(data.size()) + packed(content.size());
+        data += content;
+    }
+    std::string page =
+        "PMGL" + number(kPageSize - 20 - entries.size()) + number(0) + number(kNoPage) + number(kNoPage) + entries;
+    page.resize(kPageSize);
+    std::string directory = "ITSP" + number(1) + number(84) + number(10) + number(kPageSize) + number(2) + number(1) +
+                            number(kNoPage) + number(0) + number(0) + number(kNoPage) + number(1);
+    directory.resize(84);
+    directory += page;
+    return "ITSF" + number(3) + number(96) + std::string(60, '\0') + number(96, 8) + number(directory.size(), 8) +
+           number(96 + directory.size(), 8) + directory + data;
+}
+
+std::string record(int code, const std::string& data)
+{
+    return number(uint64_t(code), 2) + number(data.size(), 2) + data;
+}
+
+std::string entry(const std::string& title, const std::string& link)
+{
+    return "<LI><OBJECT type='text/sitemap'><param name='Name' value='" + title + "'>" +
+           (link.empty() ? "" : "<param name='Local' value='" + link + "'>") + "</OBJECT>";
+}
+
+// In Russian, which only the book as a whole says.
+Files smallBook()
+{
+    return {
+        {"/#SYSTEM", number(3) + record(3, "\xC4\xE0\0"s) + record(2, "z.htm\0"s) + record(4, number(1049))},
+        {"/a.htm", "<html><body><p>Left over</p></body></html>"},
+        {"/Dir/B.htm", "<html><head><meta charset='utf-8'></head><body><p>Два<p style='page-break-before: always'>"
+                       "<a name='Mark'></a>Три<img src='../P.GIF'></body></html>"},
+        {"/p.gif", kSmallGif},
+        {"/z.htm", "<title>no</title>\xD0\xE0\xE7 <a href='ms-its:x.chm::/DIR/b.HTM#Mark'>on</a>"},
+        {"/index.hhc", "<ul></ul>"},
+        {"/toc.hhc", "<HTML><OBJECT><param name='Font' value='x'></OBJECT><UL>" + entry("\xDF", "Z.htm") +
+                         entry("Folder", "") + "<UL>" + entry("Two", "dir\\b.htm") + entry("Three", "dir/b.htm#Mark") +
+                         entry("Gone", "gone.htm") + "</UL></UL>"},
+    };
+}
+
+TEST(ChmBook, HasEachPageOnceInTheOrderOfItsContents)
+{
+    OpenedBook book(makeChm(smallBook()));
+    ASSERT_TRUE(book.isOpen);
+    EXPECT_EQ(book.visibleText(), "Раз on\nДва\nТри\nLeft over\n");
+    EXPECT_EQ(book.contents(), "Я@0 Folder@1 [Two@1 Three@2]");
+    EXPECT_EQ(book.linkedPages(), std::vector<int>{2});
+    EXPECT_EQ(book.pictureWidths(), std::vector<int>{3});
+    EXPECT_EQ(book.property(DocProperty::kTitle), "Да");
+    EXPECT_EQ(book.property(DocProperty::kLanguage), "ru");
+}
+
+TEST(ChmBook, WithoutContentsBeginsWithItsFirstPage)
+{
+    Files files = smallBook();
+    files.resize(files.size() - 2);
+    OpenedBook book(makeChm(files));
+    EXPECT_EQ(book.visibleText(), "Раз on\nLeft over\nДва\nТри\n");
+    EXPECT_EQ(book.contents(), "@0 @1 @2");
+    EXPECT_EQ(book.view.getSectionPages(), (std::vector<int>{0, 0, 1, 2}));
+}
+
+TEST(ChmBook, WithAWindowOfNoSizeNeverReachesTheLibrary)
+{
+    const auto opens = [](uint64_t windowSize) {
+        const std::string control = number(6) + "LZXC" + number(2) + number(2) + number(windowSize) + number(1);
+        return bool(openChmParts(streamOf(makeChm({{"::DataSpace/Storage/MSCompressed/ControlData", control}}))));
+    };
+    EXPECT_TRUE(opens(2));
+    EXPECT_FALSE(opens(0));
+}
+
+TEST(ChmBook, SurvivesEveryDamagedByteOfItsDirectory)
+{
+    const std::string file = makeChm(smallBook());
+    int opened = 0;
+    for (size_t i = 0; i < file.find("\xC4\xE0"); ++i) {
+        std::string damaged = file;
+        damaged[i] = char(~damaged[i]);
+        const LVStreamRef stream = streamOf(damaged);
+        ldomDocument document;
+        document.registerBuiltinNames();
+        document.setContainer(openChmParts(stream));
+        opened += importChmBook({stream, document, nullptr, false}) == ImportResult::Done;
+    }
+    EXPECT_GT(opened, 0);
+}
+
+} // namespace

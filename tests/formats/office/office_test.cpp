@@ -1,0 +1,278 @@
+// DOCX, ODT, FB3 and RTF: small documents against the FictionBook that they become.
+#include <gtest/gtest.h>
+
+#include "bench/support/book_viewer.h"
+#include "dom/document.h"
+#include "support/texts.h"
+#include "support/zip_writer.h"
+
+namespace {
+
+const std::string kGif("GIF89a\1\0\1\0\x80\0\0\0\0\0\xFF\xFF\xFF!\xF9\4\0\0\0\0\0,\0\0\0\0\1\0\1\0\0\2\2D\1\0;", 43);
+
+void appendMarkup(const ldomNode& node, std::string& markup)
+{
+    if (node.isText())
+        return void(markup += node.textView());
+    const std::string name = utf8(node.elementName());
+    const bool isShown = !node.isInternalBox();
+    if (isShown) {
+        markup += "<" + name;
+        for (int i = 0; i < node.attributeCount(); ++i)
+            markup += " " + utf8(node.attributeNameAt(i)) + "='" + utf8(node.attributeValueAt(i)) + "'";
+        markup += ">";
+    }
+    for (int i = 0; i < node.childCount(); ++i)
+        appendMarkup(*node.childAt(i), markup);
+    if (isShown)
+        markup += "</>";
+}
+
+struct Case {
+    const char* what;
+    std::string source;
+    std::string expected; // end tags are written "</>"
+};
+
+class Office : public testing::Test {
+protected:
+    // What the bodies hold, a "|" between them.
+    std::string import(const std::string& bytes, DocFormat format)
+    {
+        EXPECT_TRUE(viewer.open(streamOf(bytes), U"book"));
+        EXPECT_EQ(viewer.view.docFormat(), format);
+        const ldomNode* book = viewer.view.document()->rootElement()->childAt(0);
+        std::string markup;
+        for (int body = 1; body < book->childCount(); ++body) {
+            markup += body > 1 ? "|" : "";
+            for (int i = 0; i < book->childAt(body)->childCount(); ++i)
+                appendMarkup(*book->childAt(body)->childAt(i), markup);
+        }
+        EXPECT_TRUE(viewer.view.pageImageFor(0));
+        return markup;
+    }
+
+    BookViewer viewer{400, 600, 20};
+};
+
+std::string xml(const std::string& root, const std::string& content)
+{
+    return "<?xml version=\"1.0\" encoding=\"UTF-8\"?><" + root + ">" + content + "</" + root + ">";
+}
+
+std::string relationship(const std::string& id, const std::string& type, const std::string& target)
+{
+    return "<Relationship Id='" + id + "' Type='http://schemas/relationships/" + type + "' Target='" + target + "'/>";
+}
+
+std::string docx(const std::string& body)
+{
+    const std::string types =
+        "<Override PartName='/word/main.xml' "
+        "ContentType='application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml'/>"
+        "<Override PartName='/core.xml' ContentType='application/vnd.openxmlformats-package.core-properties+xml'/>";
+    const std::string styles =
+        "<w:style w:styleId='Titre'><w:name w:val='Heading 1'/></w:style>"
+        "<w:style w:styleId='Sub'><w:basedOn w:val='Titre'/><w:pPr><w:outlineLvl w:val='1'/></w:pPr></w:style>"
+        "<w:style w:styleId='Loud'><w:basedOn w:val='Ring'/><w:rPr><w:b/></w:rPr></w:style>"
+        "<w:style w:styleId='Ring'><w:basedOn w:val='Loud'/><w:rPr><w:i/></w:rPr></w:style>";
+    const std::string numbering = "<w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:start w:val='3'/><w:numFmt "
+                                  "w:val='lowerRoman'/></w:lvl>"
+                                  "<w:lvl w:ilvl='1'><w:numFmt w:val='bullet'/></w:lvl></w:abstractNum>"
+                                  "<w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num>";
+    const std::string notes = "<w:footnote w:id='0'><w:p><w:r><w:t>separator</w:t></w:r></w:p></w:footnote>"
+                              "<w:footnote w:id='7'><w:p><w:r><w:t>note</w:t></w:r></w:p></w:footnote>";
+    return makeZip({
+        {"[Content_Types].xml", xml("Types", types)},
+        {"core.xml", xml("cp:coreProperties", "<dc:title>Tides</dc:title><dc:creator>Ann Lee</dc:creator>")},
+        {"word/main.xml", xml("w:document", "<w:body>" + body + "</w:body>")},
+        {"word/_rels/main.xml.rels",
+         xml("Relationships",
+             relationship("s", "styles", "styles.xml") + relationship("n", "numbering", "numbering.xml") +
+                 relationship("f", "footnotes", "footnotes.xml") + relationship("i", "image", "../a.gif") +
+                 relationship("h", "hyperlink", "https://e.org/"))},
+        {"word/styles.xml", xml("w:styles", styles)},
+        {"word/numbering.xml", xml("w:numbering", numbering)},
+        {"word/footnotes.xml", xml("w:footnotes", notes)},
+        {"a.gif", kGif},
+    });
+}
+
+std::string run(const std::string& text, const std::string& properties = "")
+{
+    return "<w:r><w:rPr>" + properties + "</w:rPr><w:t>" + text + "</w:t></w:r>";
+}
+
+std::string paragraph(const std::string& content, const std::string& properties = "")
+{
+    return "<w:p><w:pPr>" + properties + "</w:pPr>" + content + "</w:p>";
+}
+
+std::string odt(const std::string& text, const std::string& manifest = "")
+{
+    const std::string styles = "<style:style style:name='Base' style:family='paragraph'><style:text-properties "
+                               "fo:font-weight='bold'/></style:style>"
+                               "<text:list-style style:name='L'><text:list-level-style-number text:level='1' "
+                               "style:num-format='a'/></text:list-style>";
+    const std::string own =
+        "<style:style style:name='P' style:family='paragraph' "
+        "style:parent-style-name='Base'><style:paragraph-properties fo:text-align='end'/></style:style>"
+        "<style:style style:name='T' style:family='text'><style:text-properties fo:font-weight='normal' "
+        "style:text-position='-33% 58%'/></style:style>";
+    return makeZip({
+        {"mimetype", "application/vnd.oasis.opendocument.text"},
+        {"META-INF/manifest.xml", xml("manifest:manifest", manifest)},
+        {"meta.xml", xml("office:meta", "<dc:title>Tides</dc:title>")},
+        {"styles.xml", xml("office:styles", styles)},
+        {"content.xml",
+         xml("office:document-content", own + "<office:body><office:text>" + text + "</office:text></office:body>")},
+    });
+}
+
+const std::string kNoteLink = "<a type='note' href='#_note_1'>1</>";
+const std::string kNote = "|<section id='_note_1'><title><p>1</></><p>note</></>";
+
+} // namespace
+
+TEST_F(Office, Docx)
+{
+    const auto item = [](const char* text, const std::string& level) {
+        return paragraph(run(text), "<w:numPr><w:ilvl w:val='" + level + "'/><w:numId w:val='1'/></w:numPr>");
+    };
+    const auto cell = [](const std::string& content, const std::string& properties) {
+        return "<w:tc><w:tcPr>" + properties + "</w:tcPr>" + paragraph(content) + "</w:tc>";
+    };
+    const auto field = [](const std::string& type) { return "<w:r><w:fldChar w:fldCharType='" + type + "'/></w:r>"; };
+    const std::string roman = "<ol style='list-style-type: lower-roman'>";
+    const Case cases[] = {
+        {"runs",
+         paragraph(run("a") + run(" ") + run("b", "<w:rStyle w:val='Loud'/><w:i w:val='0'/>") + run("c", "<w:b/>") +
+                       run("x", "<w:vanish/>") + "<w:del>" + run("x") + "</w:del>",
+                   "<w:tabs><w:tab/></w:tabs><w:rPr><w:u w:val='single'/></w:rPr>"),
+         "<p>a <strong>bc</></>"},
+        {"headings",
+         paragraph(run("A"), "<w:pStyle w:val='Titre'/>") + paragraph(run("B"), "<w:pStyle w:val='Sub'/>") +
+             paragraph(run("C"), "<w:pStyle w:val='Titre'/>"),
+         "<section><title><p>A</></><section><title><p>B</></></></><section><title><p>C</></></>"},
+        {"lists", item("a", "0") + item("b", "1") + paragraph(run("c")) + item("d", "0"),
+         roman + "<li value='3'><p>a</><ul><li><p>b</></></></></><p>c</>" + roman + "<li value='4'><p>d</></></>"},
+        {"spans",
+         "<w:tbl><w:tr>" + cell(run("a"), "<w:gridSpan w:val='2'/>") + cell(run("b"), "<w:vMerge w:val='restart'/>") +
+             "</w:tr><w:tr>" + cell(run("c"), "") + cell("", "") + cell("", "<w:vMerge/>") + "</w:tr></w:tbl>",
+         "<table><tr><td colspan='2'><p>a</></><td rowspan='2'><p>b</></></><tr><td><p>c</></><td></></></>"},
+        {"links",
+         paragraph("<w:bookmarkStart w:name='m'/><w:hyperlink r:id='h'>" + run("a") + "</w:hyperlink>" +
+                   field("begin") + "<w:r><w:instrText> HYPERLINK \\l \"m\" \\o \"tip\"</w:instrText></w:r>" +
+                   field("separate") + run("b") + field("end") + run("c")),
+         "<p><span id='m'></><a href='https://e.org/'>a</><a href='#m'>b</>c</>"},
+        {"a text box, once",
+         paragraph(run("a") + "<mc:Choice>" + run("x") + "</mc:Choice><w:txbxContent>" + paragraph(run("box")) +
+                       "</w:txbxContent>" + run("b"),
+                   "<w:jc w:val='right'/>"),
+         "<p style='text-align: right; '>ab</><p>box</>"},
+        {"a page break",
+         paragraph(run("a") + "<w:r><w:br w:type='page'/></w:r>") + paragraph("") + paragraph("<a:blip r:embed='i'/>"),
+         "<p>a </><p style='page-break-before: always; '><image href='a.gif'></></>"},
+        {"notes", paragraph(run("a") + "<w:r><w:footnoteReference w:id='7'/></w:r>"),
+         "<p>a" + kNoteLink + "</>" + kNote},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(import(docx(c.source), DocFormatDocx), c.expected) << c.what;
+    EXPECT_EQ(viewer.view.pages()[0].footnotes.size(), 1u);
+    EXPECT_EQ(utf8(viewer.view.bookTitle() + viewer.view.bookAuthors()), "TidesAnn Lee");
+}
+
+TEST_F(Office, Odt)
+{
+    const std::string alpha = "<ol style='list-style-type: lower-alpha'>";
+    const Case cases[] = {
+        {"styles",
+         "<text:p text:style-name='P'>a<text:s/><text:span "
+         "text:style-name='T'>b</text:span><office:annotation><text:p>x</text:p></office:annotation></text:p>",
+         "<p style='text-align: right; '><strong>a </><sub>b</></>"},
+        {"lists",
+         "<text:list "
+         "text:style-name='L'><text:list-item><text:p>a</text:p><text:list><text:list-item><text:p>b</text:p></"
+         "text:list-item></text:list><text:p>c</text:p></text:list-item></text:list>"
+         "<text:h text:outline-level='2'>H</text:h><text:list text:style-name='L' "
+         "text:continue-numbering='true'><text:list-item><text:p>d</text:p></text:list-item></text:list>",
+         alpha + "<li value='1'><p>a</><ul><li><p>b</></></><p>c</></></><section><title><p>H</></>" + alpha +
+             "<li value='2'><p>d</></></></>"},
+        {"tables",
+         "<table:table><table:table-row><table:table-cell "
+         "table:number-columns-spanned='2'><text:p>a</text:p></table:table-cell><table:covered-table-cell/></"
+         "table:table-row></table:table>",
+         "<table><tr><td colspan='2'><p>a</></></></>"},
+        {"frames",
+         "<text:p>a<draw:frame><draw:image "
+         "xlink:href='p.png'/><svg:title>x</svg:title></draw:frame><draw:frame><draw:text-box><text:p>box</text:p></"
+         "draw:text-box></draw:frame>b</text:p>",
+         "<p>a<image href='p.png'></>b</><p>box</>"},
+        {"notes",
+         "<text:p>a<text:note><text:note-citation>*</text:note-citation><text:note-body><text:p>note</text:p></"
+         "text:note-body></text:note></text:p>",
+         "<p>a" + kNoteLink + "</>" + kNote},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(import(odt(c.source), DocFormatOdt), c.expected) << c.what;
+
+    EXPECT_FALSE(viewer.open(streamOf(odt("", "<manifest:encryption-data/>")), U"book"));
+    EXPECT_EQ(utf8(viewer.failure), "This book is protected");
+}
+
+TEST_F(Office, Fb3)
+{
+    const std::string book = makeZip({
+        {"[Content_Types].xml",
+         xml("Types", "<Override PartName='/fb3/body.xml' ContentType='application/fb3-body+xml'/><Override "
+                      "PartName='/d.xml' ContentType='application/fb3-description+xml'/>")},
+        {"_rels/.rels", xml("Relationships", relationship("t", "thumbnail", "fb3/a.gif"))},
+        {"d.xml",
+         xml("fb3-description", "<title><main>Tides</main></title><sequence "
+                                "number='2'><title><main>Sea</main></title></sequence><fb3-relations>"
+                                "<subject link='translator'><title><main>Bo</main></title></subject><subject "
+                                "link='author'><title><main>Ann Lee</main></title></subject></fb3-relations>")},
+        {"fb3/body.xml",
+         xml("fb3-body", "<section><poem><stanza><p><em>a</em><note href='n'>*</note></p></stanza></poem><p><img "
+                         "src='i'/></p></section><notes><notebody id='n'><p>note</p></notebody></notes>")},
+        {"fb3/_rels/body.xml.rels", xml("Relationships", relationship("i", "image", "a.gif"))},
+        {"fb3/a.gif", kGif},
+    });
+    EXPECT_EQ(import(book, DocFormatFb3),
+              "<section><poem><stanza><v><emphasis>a</><a type='note' href='#n'>*</></></></><p><image "
+              "href='fb3/a.gif'></></></>|<section id='n'><p>note</></>");
+    EXPECT_EQ(utf8(viewer.view.bookTitle() + viewer.view.bookAuthors() + viewer.view.bookSeries()),
+              "TidesAnn LeeSea #2");
+    EXPECT_TRUE(viewer.view.getCoverImageSource());
+}
+
+TEST_F(Office, Rtf)
+{
+    const std::string head =
+        R"({\rtf1\ansi\ansicpg1251{\fonttbl{\f0 Times;}{\f1\fcharset128 Mincho;}}{\stylesheet{\s1\outlinelevel0 H;}}{\info{\title Tides}{\operator x}})";
+    const Case cases[] = {
+        {"marks", R"(a {\b b\i c\b0 d}e{\v x}{\*\unknown x}{\header x\par}\par)",
+         "<p>a <strong>b<emphasis>c</></><emphasis>d</>e</>"},
+        {"characters", R"(\'e0{\f1 \'82\'a0}\u8212?\uc2\u-10179??\u-8704\'3f\'3f\emdash\{\par)", "<p>аあ—😀—{</>"},
+        {"headings", R"(\s1 A\par\pard\qr b\par)", "<section><title><p>A</></><p style='text-align: right; '>b</></>"},
+        {"tables", R"(\trowd\intbl a\par b\cell\cell\row\intbl c\cell\row\pard d)",
+         "<table><tr><td><p>a</><p>b</></><td></></><tr><td><p>c</></></></><p>d</>"},
+        {"fields", R"({\field{\*\fldinst{HYPERLINK "https://e.org/"}}{\fldrslt a}}b)",
+         "<p><a href='https://e.org/'>a</>b</>"},
+        {"pictures", R"({\*\shppict{\pict\pngblip\bin3 }\{}}{\nonshppict{\pict\jpegblip 00}}{\pict\wmetafile8 00})",
+         "<p><image href='@blob#image1'></></>"},
+        {"notes", R"(a{\super\chftn{\*\footnote\pard{\chftn} note}}b)", "<p>a" + kNoteLink + "b</>" + kNote},
+        {"wild", std::string(5000, '{') + R"(a\bin2000000000 x)", "<p>a</>"},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(import(head + c.source + "}", DocFormatRtf), c.expected) << c.what;
+    EXPECT_EQ(utf8(viewer.view.bookTitle()), "Tides");
+}
+
+TEST_F(Office, TablesNestedWithoutEndKeepTheirText)
+{
+    std::string tables;
+    for (int i = 0; i < 3000; ++i)
+        tables += "<w:tbl><w:tr><w:tc>";
+    EXPECT_NE(import(docx(tables + paragraph(run("deep"))), DocFormatDocx).find("deep"), std::string::npos);
+}

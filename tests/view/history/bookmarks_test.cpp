@@ -1,0 +1,114 @@
+#include <filesystem>
+
+#include "dom/document.h"
+#include "stream/stream_tools.h"
+#include "view/page_texts.h"
+#include "view/view_fixture.h"
+
+namespace {
+
+std::string fileOf(const ZRFileHist& history)
+{
+    const LVStreamRef file = LVMemoryStreamFor(nullptr, 0, false, OpenReadWrite);
+    EXPECT_TRUE(history.writeToStream(file.get()));
+    std::string bytes(file->GetLength(), 0);
+    file->MoveTo(0);
+    file->ReadFully(bytes.data(), uint32_t(bytes.size()));
+    return bytes;
+}
+
+class Bookmarks : public ViewFixture {
+protected:
+    ZRHistoryBookmark* citeSentence(const String32& comment)
+    {
+        view.goLink(U"#c3");
+        for (const int command : {DCMD_SENTENCE_SELECT_FIRST, DCMD_SENTENCE_SELECT_NEXT, DCMD_SENTENCE_SELECT_NEXT})
+            view.doCommand(command);
+        const ldomXRange sentence = *view.document()->selections()[0];
+        view.unmarkAll();
+        return view.addRangeBookmark(sentence, BookmarkKind::Comment, comment);
+    }
+};
+
+} // namespace
+
+TEST_F(Bookmarks, ShortcutsAreSavedFoundAndReplaced)
+{
+    view.goLink(U"#c2");
+    const ZRHistoryBookmark* first = view.saveShortcutBookmark(0);
+    EXPECT_EQ(first->shortcut, 1);
+    EXPECT_EQ(utf8(first->headerText), "Chapter 2");
+    EXPECT_EQ(utf8(first->selectionText), "See the next or more.");
+    EXPECT_EQ(findShortcutBookmarkOnPage(view), first);
+
+    view.goLink(U"#c4");
+    EXPECT_FALSE(findShortcutBookmarkOnPage(view));
+    EXPECT_TRUE(view.doCommand(DCMD_SHORTCUT_MARK_GO, 7)); // a free number is saved
+    EXPECT_TRUE(view.doCommand(DCMD_SHORTCUT_MARK_GO, 1));
+    EXPECT_TRUE(shows("Chapter 2"));
+    view.saveShortcutBookmark(7);
+    const ZRHistoryEntry& entry = *view.currentHistoryRecord();
+    EXPECT_EQ(entry.bookmarks.count(), 2);
+    view.replaceBookmarks({entry.bookmarks.begin(), entry.bookmarks.end()});
+    dropShortcutBookmarkOnPage(view);
+    EXPECT_EQ(entry.firstFreeShortcut(), 1);
+    EXPECT_EQ(entry.lastUsedShortcut(), 7);
+}
+
+TEST_F(Bookmarks, ACitationIsMarkedOnItsPageAndFoundByATap)
+{
+    view.setHeaderItems(0);
+    view.goLink(U"#c3");
+    const std::string plain = pixels();
+    ZRHistoryBookmark* citation = citeSentence({});
+    EXPECT_TRUE(pixels() != plain);
+    Rect rect;
+    ASSERT_TRUE(view.positionScreenRect(view.document()->positionFromString(citation->startText), rect));
+    EXPECT_EQ(view.bookmarkAtPoint({rect.left + 20, rect.top + 5}), citation);
+    EXPECT_FALSE(view.bookmarkAtPoint({rect.left + 20, rect.top + 200}));
+    ASSERT_TRUE(view.dropBookmark(citation));
+    EXPECT_TRUE(pixels() == plain);
+}
+
+TEST_F(Bookmarks, TheHistoryFileGivesBackEverythingOrNothing)
+{
+    String32 comment = U"  a <b> & \"c\"\nё ";
+    comment.appendRepeated('x', 9000);
+    const ZRHistoryBookmark citation = *citeSentence(comment);
+    ASSERT_TRUE(open("second.fb2", novel(2)));
+    view.savePosition();
+    const std::string file = fileOf(view.history());
+
+    ZRFileHist history;
+    ASSERT_TRUE(history.readFromStream(streamOf(file)));
+    ASSERT_EQ(history.entries().count(), 2);
+    EXPECT_EQ(utf8(history.entries()[0]->fullPath()), folder.file("second.fb2"));
+    EXPECT_TRUE(*history.entries()[1]->bookmarks[0] == citation);
+    EXPECT_EQ(fileOf(history), file);
+
+    for (size_t length = 0; length < file.size() - 3; length += length < 900 ? 1 : 97)
+        ASSERT_FALSE(history.readFromStream(streamOf(file.substr(0, length)))) << length;
+    EXPECT_EQ(history.entries().count(), 2);
+}
+
+TEST_F(Bookmarks, NotesAreExportedAsATextThatOpensAsABook)
+{
+    const std::string path = folder.file("notes/tides.fb2.bmk.txt");
+    const String32 target = text32(folder.file("notes/"));
+    view.saveShortcutBookmark(0);
+    EXPECT_TRUE(view.exportBookmarks(target));
+    EXPECT_FALSE(std::filesystem::exists(path));
+
+    ZRHistoryBookmark* citation = citeSentence(U"why?");
+    ASSERT_TRUE(view.exportBookmarks(target));
+    const std::string text = readFile(path);
+    EXPECT_TRUE(text.ends_with("% - comment\r\n## Chapter 3\r\n<< Paragraph c3p1 begins here.\r\n>> why?\r\n\r\n"))
+        << text;
+    view.dropBookmark(citation);
+    view.exportBookmarks(target);
+    EXPECT_FALSE(std::filesystem::exists(path));
+
+    ASSERT_TRUE(open("exported.bmk.txt", text));
+    EXPECT_EQ(view.docFormat(), DocFormatBookmarks);
+    EXPECT_NE(viewer.visibleText().find("why?"), std::string::npos);
+}

@@ -1,0 +1,243 @@
+// From a path to an open book, or to a page that says why there is none; settings; covers.
+#include <filesystem>
+
+#include "core/doc_properties.h"
+#include "dom/cache/cache_directory.h"
+#include "dom/document.h"
+#include "graphics/fonts/font_manager.h"
+#include "graphics/gray_draw_buf.h"
+#include "render/style_metrics.h"
+#include "support/shared_files.h"
+#include "support/zip_writer.h"
+#include "view/drawing/book_cover.h"
+#include "view/setting_keys.h"
+#include "view/view_fixture.h"
+#include "view/view_style_sheet.h"
+
+using Loading = ViewFixture;
+
+TEST_F(Loading, FindsTheFormatByTheContent)
+{
+    const std::string html =
+        "<html><head><title>Shore</title></head><body><h1>One</h1><p>The water rose.</p></body></html>";
+    const struct {
+        const char* name;
+        std::string bytes;
+        DocFormat format;
+        const char* title;
+    } cases[] = {
+        {"novel.txt", novel(), DocFormatFb2, "Tides"},
+        {"page.htm", html, DocFormatHtml, "Shore"},
+        {"Notes.txt", "The water rose over the stones.\nNobody spoke.\n", DocFormatText, "Notes"},
+        {"packed.zip", makeZip({{"__MACOSX/._a.fb2", "x"}, {"cover.png", "x"}, {"in/A.FB2", novel()}}), DocFormatFb2,
+         "Tides"},
+    };
+    for (const auto& c : cases) {
+        ASSERT_TRUE(open(c.name, c.bytes)) << c.name;
+        EXPECT_EQ(view.docFormat(), c.format) << c.name;
+        EXPECT_EQ(utf8(view.bookTitle()), c.title);
+        EXPECT_TRUE(shows("The water rose")) << c.name;
+    }
+    EXPECT_EQ(utf8(view.bookAuthors()), "Ann Lee");
+    EXPECT_EQ(utf8(view.bookSeries()), "Sea #2");
+    EXPECT_EQ(utf8(view.docProps()->textOr(DocProperty::kFilePath, "")), "in/");
+    EXPECT_TRUE(viewer.open(folder.file("packed.zip@/in/A.FB2")));
+}
+
+TEST_F(Loading, AMissingFileLeavesTheBookAndAnUnreadableOneAMessage)
+{
+    EXPECT_FALSE(viewer.open(folder.file("missing.fb2")));
+    EXPECT_FALSE(open("pictures.zip", makeZip({{"a.png", "x"}})));
+    EXPECT_TRUE(shows("Chapter 1"));
+
+    EXPECT_FALSE(open("broken.epub", std::string(100, '\1')));
+    EXPECT_FALSE(view.hasOpenDocument());
+    EXPECT_TRUE(shows("Cannot open document"));
+    EXPECT_FALSE(view.savePosition());
+
+    open("empty.txt", "");
+    EXPECT_TRUE(view.pageImageFor(0));
+    view.closeDocument();
+    EXPECT_TRUE(view.pageImageFor(0));
+    for (int command = DCMD_TO_START; command <= DCMD_TO_PAGE_INDEX_QUIET; ++command) {
+        if (command != DCMD_BASE_WEIGHT_SET)
+            view.doCommand(command, 1);
+    }
+}
+
+TEST_F(Loading, LinksLeadIntoOtherFilesAndBack)
+{
+    const auto page = [](const std::string& text) {
+        return "<html><head><title>t</title></head><body><p id='p'>" + text + "</p></body></html>";
+    };
+    std::filesystem::create_directory(folder.file("a:b"));
+    writeFile(folder.file("a:b/two.html"), page("second file"));
+    writeFile(folder.file("a:b/bad.epub"), std::string(100, '\1'));
+    writeFile(folder.file("site.zip"),
+              makeZip({{"d/one.html", page("first file")}, {"d/two.html", page("second file")}}));
+    writeFile(folder.file("a:b/one.html"), page("first file"));
+    for (const char* start : {"site.zip", "a:b/one.html"}) {
+        ASSERT_TRUE(viewer.open(folder.file(start)));
+        ASSERT_TRUE(view.goLink(U"two.html#p"));
+        EXPECT_TRUE(shows("second file"));
+        ASSERT_TRUE(view.navigateBack());
+        EXPECT_TRUE(shows("first file"));
+        ASSERT_TRUE(view.navigateForward());
+        EXPECT_FALSE(view.goLink(U"bad.epub"));
+        EXPECT_TRUE(shows("second file"));
+    }
+}
+
+TEST_F(Loading, ABookComesBackFromItsCacheFileAlsoWhenItHasMoved)
+{
+    ASSERT_TRUE(ldomDocCache::openDirectory(text32(folder.file("cache")), 1 << 24));
+    set(Setting::kShowClock, "0");
+    ASSERT_TRUE(open("long.fb2", novel(12)));
+    view.jumpToPage(30);
+    const std::string page = pixels();
+    view.savePosition();
+    ASSERT_EQ(view.swapToCacheUnbounded(), SaveResult::Done);
+    view.closeDocument();
+
+    std::filesystem::create_directory(folder.file("read"));
+    ASSERT_TRUE(open("read/long.fb2", novel(12)));
+    view.restorePosition();
+    EXPECT_TRUE(view.document()->hasTocPagesFromCache()); // neither parsed nor laid out again
+    EXPECT_TRUE(pixels() == page);
+    EXPECT_EQ(utf8(view.docProps()->textOr(DocProperty::kFilePath, "")), folder.file("read/"));
+    EXPECT_EQ(view.getToc()->childCount(), 12);
+    view.closeDocument();
+    ldomDocCache::close();
+}
+
+TEST_F(Loading, PlainTextIsReadAgainWhenItsFormatIsToggled)
+{
+    std::string text;
+    for (int i = 0; i < 300; ++i)
+        text +=
+            "   Line " + std::to_string(i) + " of a text that was wrapped by somebody\nlong ago, at a narrow width.\n";
+    ASSERT_TRUE(open("wrapped.txt", text));
+    view.jumpToY(view.docFullHeight() / 2);
+    ASSERT_TRUE(view.doCommand(DCMD_TEXT_FORMAT_TOGGLE));
+    EXPECT_TRUE(view.document()->docFlag(DOC_FLAG_PREFORMATTED_TEXT));
+    EXPECT_NEAR(view.positionPercent(), 5000, 500);
+}
+
+using Settings = ViewFixture;
+
+TEST_F(Settings, DefaultsRepairWhatIsOutOfRange)
+{
+    const struct {
+        const Char8* key;
+        const char* stored;
+        const char* repaired;
+    } cases[] = {
+        {Setting::kMarginLeft, "500", "300"},        {Setting::kMarginTop, "abc", "8"},
+        {Setting::kInterlineSpace, "123", "100"},    {Setting::kInterlineSpace, "75", "75"},
+        {Setting::kFullUpdateInterval, "45", "45"},  {Setting::kHinting, "3", "3"},
+        {Setting::kFontFace, "Gone", "DejaVu Sans"}, {Setting::kFontSize, "21", "33"},
+    };
+    for (const auto& c : cases) {
+        const PropsHandle settings = createEmptyProps();
+        settings->putCharsText(c.key, c.stored);
+        LVDocView(8, true).fillDefaultProps(settings);
+        EXPECT_EQ(utf8(settings->textOr(c.key, "")), c.repaired) << c.key;
+    }
+}
+
+TEST_F(Settings, EachOneIsSeenOnThePageAndCanBeTakenBack)
+{
+    set(Setting::kShowClock, "0");
+    set(Setting::kEmbolden, "0");
+    set(Setting::kTracking, "0");
+    set(Setting::kSpaceExpanding, "100");
+    set(Setting::kHeaderEmbolden, "0");
+    const std::pair<const Char8*, const char*> changes[] = {
+        {Setting::kFontFace, "DejaVu Serif"},
+        {Setting::kEmbolden, "1"},
+        {Setting::kKerning, "0"},
+        {Setting::kGamma, "2"},
+        {Setting::kAntialiasing, "0"},
+        {Setting::kHinting, "2"},
+        {Setting::kInverse, "1"},
+        {Setting::kInterlineSpace, "120"},
+        {Setting::kMarginTop, "50"},
+        {Setting::kStatusLine, "1"},
+        {Setting::kShowTitle, "0"},
+        {Setting::kHeaderEmbolden, "1"},
+        {Setting::kTracking, "100"},
+        {Setting::kSpaceExpanding, "200"},
+        {Setting::kHyphenationDictionary, "@none"},
+        {Setting::kFloatingPunctuation, "0"},
+        {"styles.def.align", "text-align: right"},
+    };
+    const std::string usual = pixels();
+    for (const auto& [key, value] : changes) {
+        const std::string old = utf8(view.getViewProps()->textOr(key, ""));
+        set(key, value);
+        EXPECT_TRUE(pixels() != usual) << key;
+        set(key, old.c_str());
+        EXPECT_TRUE(pixels() == usual) << key;
+    }
+    EXPECT_FALSE(view.applyOneProp("app.unknown", U"1"));
+    EXPECT_TRUE(view.getViewProps()->contains("app.unknown"));
+}
+
+TEST_F(Settings, FontSizesStepThroughTheList)
+{
+    view.setFontSizeList(std::array{18, 20, 22, 44}, false);
+    view.requestFontSize(21);
+    EXPECT_EQ(view.fontSize(), 20);
+    for (const int expected : {22, 44, 44}) {
+        view.doCommand(DCMD_FONT_STEP_UP);
+        EXPECT_EQ(view.fontSize(), expected);
+    }
+    view.setFontSizeList(std::array{18, 20, 22, 44}, true);
+    view.stepFontSize(1);
+    EXPECT_EQ(view.fontSize(), 18);
+}
+
+TEST(StyleSheetVariables, GiveWayToTheSettings)
+{
+    const PropsHandle styles = createEmptyProps();
+    styles->putCharsText("def.align", "text-align: justify");
+    styles->putCharsText("def.color.night", "color: white");
+    styles->putCharsText("def.indent", "text-indent: 0;");
+    const std::pair<const char*, const char*> cases[] = {
+        {"p { $def.align }", "p { text-align: justify; }"},
+        {"p { $def.all; }", "p { text-align: justify; text-indent: 0;  }"},
+        {"p { $absent; $Def.align;}", "p {  }"},
+        {"p { $", "p { "},
+    };
+    for (const auto& [css, expanded] : cases)
+        EXPECT_STREQ(expandStyleSheetVariables(css, *styles).data(), expanded);
+}
+
+TEST(BookCover, ALongTitleStaysInsideItsPanel)
+{
+    setUpEngine();
+    LVGrayDrawBuf cover(300, 400, 8);
+    paintBookCover(cover, {}, true, "DejaVu Sans", text32(std::string(120, 'W')), U"Ann Lee", U"Sea #2");
+    int darkest = 255;
+    for (int y = 0; y < 400; ++y) {
+        EXPECT_GT(cover.pixelAt(288, y), 128u) << y;
+        for (int x = 0; x < 300; ++x)
+            darkest = std::min(darkest, int(cover.pixelAt(x, y)));
+    }
+    EXPECT_LT(darkest, 32);
+}
+
+TEST(ShippedFonts, HaveEveryLetterOfEveryLanguage)
+{
+    SKIP_WITHOUT_SHARED_FILES();
+    constexpr Char32 kInNoFont = 0x10FFFF; // as the default character: a look-alike counts, a question mark would not
+    const BookViewer viewer;
+    const FontRef font = globalFontManager->findOrCreateFont(33, 400, false, GenericFontFamily::Any, "PT Serif");
+    for (const auto& file : std::filesystem::directory_iterator(sharedFile("languages/declaration"))) {
+        for (const Char32 c : text32(readFile(file.path()))) {
+            GlyphMetrics metrics;
+            ASSERT_TRUE(c <= ' ' || font->glyphMetrics(c, metrics, kInNoFont))
+                << file.path() << " U+" << std::hex << uint32_t(c);
+        }
+    }
+}

@@ -1,0 +1,187 @@
+// Turning pages, and keeping the place through everything that makes new ones.
+#include <functional>
+#include <set>
+
+#include "dom/document.h"
+#include "view/page_texts.h"
+#include "view/screen_word_picker.h"
+#include "view/setting_keys.h"
+#include "view/view_fixture.h"
+
+using Reading = ViewFixture;
+
+TEST_F(Reading, EveryParagraphIsShownOnTheWayThrough)
+{
+    for (const ViewMode mode : {ViewMode::Pages, ViewMode::Scroll}) {
+        view.setViewMode(mode);
+        view.doCommand(DCMD_TO_START);
+        EXPECT_FALSE(view.doCommand(DCMD_STEP_PAGES_BACK));
+        std::string text = utf8(view.pageText());
+        while (view.doCommand(DCMD_STEP_PAGES_FORWARD))
+            text += utf8(view.pageText());
+        for (int chapter = 1; chapter <= 4; ++chapter) {
+            for (int paragraph = 1; paragraph <= 30; ++paragraph)
+                EXPECT_NE(text.find("c" + std::to_string(chapter) + "p" + std::to_string(paragraph) + " "), text.npos)
+                    << chapter << " " << paragraph << " in mode " << int(mode);
+        }
+    }
+}
+
+TEST_F(Reading, TheTopOfEachPageLeadsBackToIt)
+{
+    view.checkRender();
+    ASSERT_GT(view.totalPages(), 20);
+    for (int page = 0; page < view.totalPages(); ++page) {
+        ASSERT_TRUE(view.jumpToPage(page));
+        const String32 path = view.topPositionPointer().toStoredPathString();
+        EXPECT_EQ(view.pageOfPointer(view.document()->positionFromString(path)), page);
+    }
+    EXPECT_FALSE(view.jumpToPage(1000));
+    EXPECT_EQ(view.currentPageIndex(), view.totalPages() - 1);
+    EXPECT_FALSE(view.pageImageFor(1));
+}
+
+TEST_F(Reading, ThePlaceOutlastsNewLayoutsAndReopening)
+{
+    view.jumpToPage(13);
+    const String32 place = view.topPositionPointer().toStoredPathString();
+    const auto reopen = [&] {
+        view.savePosition();
+        ASSERT_TRUE(viewer.open(folder.file("tides.fb2")));
+        view.restorePosition();
+    };
+    const std::function<void()> changes[] = {
+        [&] { set(Setting::kFontSize, "31"); },    reopen, [&] { set(Setting::kFontFace, "DejaVu Sans"); },
+        [&] { set(Setting::kMarginLeft, "5"); },   reopen, [&] { view.Resize(900, 500); },
+        [&] { set(Setting::kViewMode, "0"); },     reopen, [&] { set(Setting::kInterlineSpace, "150"); },
+        [&] { view.doCommand(DCMD_BOLD_TOGGLE); }, reopen, [&] { view.doCommand(DCMD_BOLD_TOGGLE); },
+        [&] { set(Setting::kViewMode, "1"); },
+    };
+    for (const auto& change : changes) {
+        change();
+        const Rect shown = view.getVisibleDocRect();
+        const int y = view.document()->positionFromString(place).screenPoint().y;
+        EXPECT_TRUE(y >= shown.top && y < shown.bottom) << "after change " << &change - changes;
+    }
+}
+
+TEST_F(Reading, AWideWindowShowsSpreads)
+{
+    view.Resize(1200, 800);
+    view.requestFontSize(30);
+    view.setViewMargins(50, 8, 20, 8);
+    view.checkRender();
+    EXPECT_EQ(view.effectivePageMargins(0), (Rect{0, 0, 610, 800}));
+    EXPECT_EQ(view.effectivePageMargins(1), (Rect{590, 0, 1200, 800}));
+    view.jumpToY(view.pages()[7].start);
+    EXPECT_EQ(view.currentPageIndex(), 6);
+    EXPECT_EQ(view.pageOfPointer(view.positionAtPoint({800, 300})), 7);
+    view.requestFontSize(61);
+    EXPECT_EQ(view.pagesOnScreen(), 1);
+}
+
+TEST_F(Reading, ATapFindsTheWordThatIsDrawnUnderIt)
+{
+    for (const ViewMode mode : {ViewMode::Pages, ViewMode::Scroll}) {
+        view.setViewMode(mode);
+        view.jumpToPage(2);
+        const std::string plain = pixels();
+        ldomXRange word;
+        ASSERT_TRUE(ldomXRange::selectWordAt(word, view.positionAtPoint({150, 300})));
+        word.setFlags(ldomXRange::kPlainMark);
+        view.markRange(word);
+        const std::string marked = pixels();
+        const int firstRow = int(std::ranges::mismatch(plain, marked).in1 - plain.begin()) / 400;
+        EXPECT_NEAR(firstRow, 300 - 14, 18);
+        Rect rect;
+        ASSERT_TRUE(view.positionScreenRect(word.start(), rect));
+        EXPECT_TRUE(rect.top <= 300 && 300 < rect.bottom);
+        view.unmarkAll();
+    }
+}
+
+TEST_F(Reading, ChaptersByContentsAndByMarks)
+{
+    std::vector<TocEntry*> items;
+    ASSERT_TRUE(view.collectTocItems(items));
+    ASSERT_EQ(items.size(), 4u);
+    view.jumpToPage(items[1]->page() + 1);
+    EXPECT_EQ(utf8(getPositionTitle(view)), "Chapter 2");
+    view.doCommand(DCMD_CHAPTER_STEP, 1);
+    EXPECT_TRUE(shows("Chapter 3"));
+    view.doCommand(DCMD_CHAPTER_STEP, -1);
+    EXPECT_TRUE(shows("Chapter 2"));
+
+    EXPECT_EQ(view.getChapterMarks(4, 3), (std::vector{0, kWholeBook})); // too many for the room
+    EXPECT_EQ(view.getChapterMarks(100, 3).size(), 6u);
+    const int oldPage = items[3]->page();
+    set(Setting::kFontSize, "30");
+    EXPECT_GT(view.getToc()->childAt(3)->page(), oldPage);
+}
+
+TEST_F(Reading, TheHeaderCountsDownToEachChaptersEnd)
+{
+    const TocEntry& contents = *view.getToc();
+    const int count = view.totalPages();
+    for (int chapter = 1; chapter < 4; ++chapter) {
+        const int next = contents.childAt(chapter)->page();
+        for (int page = contents.childAt(chapter - 1)->page(); page < next; ++page) {
+            EXPECT_EQ(utf8(formatPageNumberText(view, page, count, true)),
+                      std::to_string(page + 1) + " / " + std::to_string(next - page) + " / " + std::to_string(count));
+        }
+    }
+}
+
+TEST_F(Reading, LinksLeadOnAndBack)
+{
+    ASSERT_TRUE(view.doCommand(DCMD_LINK_SELECT_FIRST));
+    ASSERT_TRUE(view.doCommand(DCMD_LINK_FOLLOW));
+    EXPECT_TRUE(shows("Chapter 2"));
+    ASSERT_TRUE(view.doCommand(DCMD_HISTORY_BACK));
+    EXPECT_TRUE(shows("Chapter 1"));
+    EXPECT_FALSE(view.doCommand(DCMD_HISTORY_BACK));
+    ASSERT_TRUE(view.doCommand(DCMD_HISTORY_FORWARD));
+    EXPECT_TRUE(shows("Chapter 2"));
+
+    ASSERT_TRUE(view.stepLinkBackward(false));
+    EXPECT_FALSE(view.followSelectedLink());
+    EXPECT_EQ(utf8(viewer.outsideLink), "https://example.org/");
+    EXPECT_FALSE(view.stepLinkForward(false));
+    EXPECT_FALSE(view.goLink(U"#nowhere"));
+}
+
+TEST_F(Reading, SentencesAndWordsAreSelectedByCommands)
+{
+    const auto selected = [&] { return utf8(view.document()->selections()[0]->collectText()); };
+    view.goLink(U"#c2");
+    for (const int command : {DCMD_SENTENCE_SELECT_FIRST, DCMD_SENTENCE_SELECT_NEXT, DCMD_SENTENCE_SELECT_NEXT})
+        ASSERT_TRUE(view.doCommand(command));
+    EXPECT_EQ(selected(), "Paragraph c2p1 begins here.");
+    view.doCommand(DCMD_SELECTION_START_BY_WORDS, 2);
+    view.doCommand(DCMD_SELECTION_END_BY_WORDS, 2);
+    EXPECT_EQ(selected(), "begins here. The water");
+    {
+        ScreenWordPicker picker(view);
+        ASSERT_TRUE(picker.selectedWord());
+        const std::string middle = selected();
+        picker.stepSelection(WordMoveDirection::Right);
+        EXPECT_NE(selected(), middle);
+    }
+    EXPECT_TRUE(view.document()->selections().isEmpty());
+}
+
+TEST_F(Reading, APageDrawnInAdvanceLooksLikeOneDrawnNow)
+{
+    set(Setting::kShowClock, "0");
+    set(Setting::kShowPercent, "1");
+    view.jumpToPage(5);
+    EXPECT_FALSE(view.prefetchNeighbourPage(1)); // the current page comes first
+    pixels();
+    ASSERT_TRUE(view.prefetchNeighbourPage(1));
+    view.updateBatteryState(BatteryDischarging, 0, 57);
+    view.moveByScreens(1);
+    ASSERT_TRUE(view.hasCachedCurrentPageImage());
+    const std::string prepared = pixels();
+    view.dropPageImageCache();
+    EXPECT_TRUE(prepared == pixels());
+}
