@@ -1,0 +1,58 @@
+// The window manager's skin and the key maps that come with it.
+#include "core/paths.h"
+#include "gui/skin/built_in_skin.h"
+#include "gui/skin/skin_file.h"
+#include "gui/window_manager.h"
+#include "stream/open_path.h"
+
+String32 currentSkinFileName;
+
+void ZRGUIWindowManager::setSkin(LVCountedRef<ZRSkinContainer> skin)
+{
+    const bool isFirstSkin = !_skin;
+    _skin = std::move(skin);
+    if (isFirstSkin)
+        return;
+    reconfigureWindows(SCREEN_CHANGE_SKIN);
+    dropUnusedFonts();
+    postUpdate(true);
+}
+
+void ZRGUIWindowManager::adoptSkin(const String32& path, LVCountedRef<ZRSkinContainer> skin)
+{
+    _skinPath = path;
+    currentSkinFileName = path.substr(path.findLastChars(U"/") + 1);
+    setSkin(std::move(skin));
+    loadSkinKeyMaps();
+}
+
+bool ZRGUIWindowManager::loadSkin(const String32& path)
+{
+    const ZRSkinRef skin = path.isEmpty() ? ZRSkinRef() : openSkin(path);
+    if (!skin) {
+        setSkin(openDefaultSkin(String8(builtInSkinXml)));
+        return false;
+    }
+    adoptSkin(path, skin);
+    return true;
+}
+
+bool ZRGUIWindowManager::loadSkinByName(const String32& name)
+{
+    const ZRSkinListItem* item = _skinList.findByName(name);
+    const ZRSkinRef skin = item ? item->openSkin() : ZRSkinRef();
+    if (!skin)
+        return false;
+    adoptSkin(item->getPath(), skin);
+    return true;
+}
+
+void ZRGUIWindowManager::loadSkinKeyMaps()
+{
+    _skinKeyMaps.clear();
+    if (!_skin)
+        return;
+    const String32 definitionsPath = LVJoinRelativePath(LVPathDirectoryPart(_keyMapPath, true), U"keydefs.ini");
+    _skinKeyMaps.openFromStreams(LVOpenPathStream(definitionsPath, OpenRead).get(),
+                                 _skin->openStream(U"keymaps.ini").get());
+}

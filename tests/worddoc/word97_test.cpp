@@ -1,0 +1,324 @@
+// From Word 97 documents to books: text, formatting, lists, tables, notes and pictures.
+#include <gtest/gtest.h>
+
+#include "core/text/string_convert.h"
+#include "worddoc/word_files.h"
+
+using namespace word_files;
+
+namespace {
+
+const Bytes kBold = modifier(0x0835, 1);
+const Bytes kItalic = modifier(0x0836, 1);
+const Bytes kInTable = modifier(0x2416, 1);
+
+template <class Text>
+Text repeated(const Text& text, int count)
+{
+    Text all;
+    while (count-- > 0)
+        all += text;
+    return all;
+}
+
+std::string bodyOf(std::u16string_view text, const Bytes& paragraph = {}, const Bytes& run = {})
+{
+    return body(Word97File().run(run).paragraph(text, paragraph));
+}
+
+// -- text
+
+TEST(WordText, ControlCharactersAndFields)
+{
+    const std::pair<std::u16string, std::string> cases[] = {
+        {u"one\rtwo\r", "<p>one</p><p>two</p>"},
+        {u"a\t\t b\vc\r", "<p>a b c</p>"},
+        {u"page \x13 PAGE \x14"
+         u"7\x15.\r",
+         "<p>page 7.</p>"},
+        {u"non\x1Estop\x1Fping\u2027\r", "<p>non-stopping</p>"},
+        {u"\x80\x81\xE9\uF061\uF0B7\r", "<p>€?éα•</p>"},
+        {u"a\x0E"
+         u"b\r",
+         "<p>a</p><p>b</p>"},
+        {u"a\x07"
+         u"b\x02\x01\r",
+         "<p>a |b[?][pic]</p>"},
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ(bodyOf(text), expected);
+}
+
+TEST(WordText, CuttingLinesChangesNoText)
+{
+    const std::u16string texts[] = {
+        repeated<std::u16string>(u"word ", 60) + u"end",
+        repeated<std::u16string>(u"well-known", 30),
+        std::u16string(200, u'x'),
+        std::u16string(76, u'x') + u" y",
+        std::u16string(100, u'漢'),
+        u"x" + repeated<std::u16string>(u"😀", 100),
+    };
+    for (const std::u16string& text : texts)
+        for (const int alignment : {0, 1, 3}) {
+            const std::string shown = bodyOf(text + u"\r", modifier(0x2403, alignment));
+            EXPECT_EQ(shown.substr(shown.find('>') + 1), utf8(utf16ToString32(text.c_str())) + "</p>");
+        }
+}
+
+TEST(WordText, ASpaceThatBeginsARunAndFillsTheLineStays)
+{
+    const auto file = Word97File().run().paragraph(std::u16string(75, u'x')).run(kBold).more(u" y\r");
+    EXPECT_EQ(body(file), "<p>" + std::string(75, 'x') + " <b>y</b></p>");
+}
+
+// Reading positions count the spans.
+TEST(WordText, ARunEndsAfter76Columns)
+{
+    const auto span = [](int count) {
+        return "<span style=\"font-size: 100%; \">" + std::string(count, 'x') + "</span>";
+    };
+    const std::string shown = exactBody(Word97File().paragraph(std::u16string(200, u'x') + u"\r").bytes());
+    EXPECT_NE(shown.find(span(76) + span(76) + span(48)), shown.npos) << shown;
+}
+
+TEST(WordText, TheEndOfASectionEndsItsParagraph)
+{
+    EXPECT_EQ(body(Word97File().paragraph(u"end\f").paragraph(u"Title\r", modifier(0x2403, 1))),
+              "<p>end</p><p style=\"text-align: center; \">Title</p>");
+}
+
+TEST(WordText, PiecesAreReadInTheirOrderAndNoFurther)
+{
+    const auto piece = [](size_t offset) { return le(0, 2) + le(offset, 4) + le(0, 2); };
+    const size_t start = Word97File::kTextStart;
+    Word97File file;
+    file.more(u"\x6261"
+              u"cd\r"); // "ab" as 8-bit text, and right behind it two-byte text
+    const Bytes table =
+        le(0, 4) + le(2, 4) + le(3, 4) + le(4, 4) + piece(0x40000000 + 2 * start) + piece(start + 4) + piece(start + 2);
+    file.complexPart = "\1" + le(3, 2) + kBold + "\2" + le(table.size(), 4) + table;
+    EXPECT_EQ(body(file), "<p>abdc</p>");
+}
+
+// -- formatting
+
+TEST(WordFormatting, Paragraphs)
+{
+    const std::pair<Bytes, std::string> cases[] = {
+        {modifier(0x2403, 2), "text-align: right; "},
+        {modifier(0x2403, 3), "text-align: justify; text-indent: 1.3em; "},
+        {modifier(0x840F, 500) + modifier(0x4610, 250), "text-align: left; margin-left: 15%; "},
+        {modifier(0x840F, 9000), "text-align: left; margin-left: 40%; "},
+        {modifier(0x840E, -720), "text-align: left; margin-right: 0%; "},
+        {modifier(0xA413, 100) + modifier(0xA414, 5000), "text-align: left; margin-top: 12px; margin-bottom: 20px; "},
+    };
+    for (const auto& [modifiers, style] : cases)
+        EXPECT_EQ(bodyOf(u"a\r", modifiers), "<p style=\"" + style + "\">a</p>");
+}
+
+TEST(WordFormatting, Characters)
+{
+    const auto sized = [](int percent, const std::string& text) {
+        return "<span style=\"font-size: " + std::to_string(percent) + "%; \">" + text + "</span>";
+    };
+    const std::pair<Bytes, std::string> cases[] = {
+        {kBold + kItalic, "<b><i>éÿя</i></b>"},
+        {kBold + modifier(0x2A33, 0) + kItalic, "<i>éÿя</i>"},
+        {modifier(0x083B, 1), "ÉÿЯ"},
+        {modifier(0x083A, 1), sized(80, "ÉÿЯ")},
+        {modifier(0x2A48, 1), sized(65, "éÿя")},
+        {modifier(0x4A43, 300), sized(300, "éÿя")},
+        {modifier(0x4A43, 0), sized(40, "éÿя")},
+        {le(0xCA4A, 2) + "\2" + le(2, 2), sized(110, "éÿя")},
+        {le(0xCA4A, 2) + "\2" + le(-2, 2), sized(90, "éÿя")},
+        {modifier(0x083C, 1), ""},
+        {modifier(0x0800, 1), ""},
+    };
+    for (const auto& [modifiers, expected] : cases)
+        EXPECT_EQ(body(Word97File().paragraph(u"(").run(modifiers).more(u"éÿя").run().more(u")\r")),
+                  "<p>(" + expected + ")</p>");
+}
+
+TEST(WordFormatting, ARunGoesOnInTheNextParagraph)
+{
+    EXPECT_EQ(body(Word97File().run(kItalic).paragraph(u"a\r").paragraph(u"b").run().more(u"c\r")),
+              "<p><i>a</i></p><p><i>b</i>c</p>");
+}
+
+Bytes style(uint16_t index, uint16_t base, const Bytes& paragraph, const Bytes& character)
+{
+    const Bytes description = le(0, 2) + le(base << 4 | 1, 2) + le(2, 2) + le(0, 4) + le(1, 2) + twoByteText(u"N") +
+                              le(0, 2) + padded(le(paragraph.size() + 2, 2) + le(index, 2) + paragraph, 2) +
+                              padded(le(character.size(), 2) + character, 2);
+    return le(description.size(), 2) + description;
+}
+
+TEST(WordFormatting, StylesInheritInAnyOrderButNotInACircle)
+{
+    const Bytes sheet = padded(le(18, 2) + le(4, 2) + le(10, 2), 20) + style(20, 21, {}, kItalic) +
+                        style(21, 0xFFF, modifier(0x2403, 1), kBold) + style(22, 23, {}, kBold) +
+                        style(23, 22, {}, kBold);
+    Word97File file;
+    file.table(0xA2, sheet).run().paragraph(u"a", {}, 20).run(modifier(0x0835, 0x81)).more(u"b\r");
+    file.run().paragraph(u"c\r", {}, 22);
+    EXPECT_EQ(body(file), "<p style=\"text-align: center; \"><b><i>a</i></b><i>b</i></p><p>c</p>");
+}
+
+// -- lists
+
+Bytes item(int list, int level)
+{
+    return modifier(0x260A, level) + modifier(0x460B, list);
+}
+
+// List 1 counts from 1 on its first two levels and has bullets on the others; list 2 has only bullets.
+// Lists 3 and 4 are list 1 with a change to its first level: bullets, and a start at 7.
+Word97File fileWithLists()
+{
+    const auto level = [](int format) { return padded(le(1, 4) + le(format, 1), 28) + le(1, 2) + le(0xF0B7, 2); };
+    Word97File file;
+    const auto listOverride = [](int id, int changes) { return padded(le(id, 4), 12) + le(changes, 4); };
+    const Bytes changes = le(0, 8) + le(0, 4) + le(1, 4) + le(0x20, 4) + level(23) + le(0, 4) + le(7, 4) + le(0x10, 4);
+    file.table(0x2EA,
+               le(4, 4) + listOverride(71, 0) + listOverride(72, 0) + repeated(listOverride(71, 1), 2) + changes);
+    file.table(0x2E2, le(2, 2) + padded(le(71, 4), 28) + padded(le(72, 4), 26) + le(1, 2),
+               repeated(level(0), 2) + repeated(level(23), 8));
+    return file;
+}
+
+TEST(WordLists, NumbersGoOnBehindTextAndRestartBelowAnItem)
+{
+    Word97File file = fileWithLists();
+    file.paragraph(u"a\r", item(1, 0)).paragraph(u"b\r", item(1, 1)).paragraph(u"text\r");
+    file.paragraph(u"c\r", item(1, 0)).paragraph(u"d\r", item(1, 1));
+    EXPECT_EQ(body(file), R"(<ol><li value="1">a</li><li value="1">b</li></ol><p>text</p>)"
+                          R"(<ol><li value="2">c</li><li value="1">d</li></ol>)");
+}
+
+TEST(WordLists, BulletsAmongNumbers)
+{
+    Word97File file = fileWithLists();
+    file.paragraph(u"a\r", item(1, 0)).paragraph(u"b\r", item(1, 2)).paragraph(u"c\r", modifier(0x460B, 2));
+    file.paragraph(u"d\r", item(2, 5)).paragraph(u"e\r", item(1, 0));
+    EXPECT_EQ(body(file), R"(<ol><li value="1">a</li></ol><ul><li>b</li><li>c</li><li>d</li></ul>)"
+                          R"(<ol><li value="2">e</li></ol>)");
+}
+
+TEST(WordLists, AnOverrideChangesALevel)
+{
+    EXPECT_EQ(body(fileWithLists().paragraph(u"a\r", item(3, 0)).paragraph(u"b\r", item(4, 0))),
+              R"(<ul><li>a</li></ul><ol><li value="7">b</li></ol>)");
+}
+
+// -- tables
+
+Bytes rowEnd(const std::vector<int>& widths)
+{
+    Bytes definition = le(widths.size(), 1) + le(0, 2);
+    int boundary = 0;
+    for (const int width : widths)
+        definition += le(boundary += width, 2);
+    return kInTable + modifier(0x2417, 1) + le(0xD608, 2) + le(definition.size() + 1, 2) + definition;
+}
+
+TEST(WordTables, RowsBetweenParagraphs)
+{
+    Word97File file = fileWithLists();
+    file.paragraph(u"a\a", kInTable).paragraph(u"b\r", kInTable + item(2, 0)).paragraph(u"c\a", kInTable);
+    file.paragraph(u"\a", rowEnd({1000, 3000})).paragraph(u"d\a\a", kInTable).paragraph(u"\a", rowEnd({1, 1}));
+    file.paragraph(u"after\r", modifier(0x2403, 1));
+    EXPECT_EQ(body(file), R"(<p><table><col width="25%"/><col width="75%"/><tr><td>a</td><td>b c</td></tr>)"
+                          R"(<tr><td>d</td><td/></tr></table></p><p style="text-align: center; ">after</p>)");
+}
+
+TEST(WordTables, TheLastOf31CellsTakesTheRest)
+{
+    Word97File file;
+    file.paragraph(repeated<std::u16string>(u"x\a", 33), kInTable).paragraph(u"\a", rowEnd(std::vector(33, 100)));
+    EXPECT_TRUE(
+        body(file).ends_with("<tr>" + repeated<std::string>("<td>x</td>", 30) + "<td>x x x</td></tr></table></p>"));
+}
+
+TEST(WordTables, ARowWhoseEndIsStoredElsewhereSwallowsNothing)
+{
+    Word97File file;
+    file.paragraph(u"wide\a", kInTable).paragraph(u"\a", modifier(0x6646, 0)).paragraph(u"text\r");
+    file.paragraph(u"a\a", kInTable).paragraph(u"\a", rowEnd({100}));
+    EXPECT_EQ(body(file), R"(<p>wide | |text</p><p><table><col width="100%"/><tr><td>a</td></tr></table></p>)");
+}
+
+// -- notes
+
+TEST(WordNotes, EndnotesAndTextBoxesFollowWithTheirFormatting)
+{
+    Word97File file;
+    file.table(0xAA, le(1, 4) + le(7, 4) + le(0, 2)).table(0x20A, le(3, 4) + le(5, 4) + le(7, 4) + le(0, 4));
+    file.run().paragraph(u"a\2b\2c\2\r");
+    file.kind(1).run(kBold).paragraph(u"\2 foot\r");
+    file.kind(5).run(kItalic).paragraph(u"\2 one\r").paragraph(u"\2 two\r");
+    file.kind(6).run().paragraph(u"box\r").kind(7).more(u" \r");
+    const std::string rule = "<p>" + std::string(23, '-') + "</p>";
+    EXPECT_EQ(body(file),
+              "<p>ab[i]c[ii]</p>" + rule + "<p><i>[i] one</i></p><p><i>[ii] two</i></p>" + rule + "<p>box</p>");
+}
+
+// -- pictures
+
+Bytes jpeg(char frameMarker = '\xC0')
+{
+    return Bytes("\xFF\xD8\xFF") + frameMarker + Bytes("\0\x08\x08\0\1\0\1\1", 8) + Bytes(5000, 'j') + "\xFF\xD9";
+}
+
+Bytes png(char bits)
+{
+    return Bytes("\x89PNG\r\n\x1A\n\0\0\0\x0DIHDR\0\0\0\1\0\0\0\1", 24) + bits + le(2, 8) + le(0, 4) + "IEND" +
+           le(0, 4);
+}
+
+Bytes picture(uint16_t recordType, const Bytes& image, int twips = 1000)
+{
+    const Bytes records = le(0, 2) + le(0xF00B, 2) + le(600, 4) + Bytes(600, 0) + // longer than a block of the file
+                          le(0, 2) + le(recordType, 2) + le(17 + image.size(), 4) + Bytes(17, 0) + image;
+    Bytes header = padded(le(68 + records.size(), 4) + le(68, 2) + le(100, 2), 68);
+    put(header, 28, le(twips, 2) + le(twips, 2) + le(1000, 2) + le(1000, 2));
+    return header + records;
+}
+
+Word97File fileWithPicture(const Bytes& data)
+{
+    Word97File file;
+    file.data = data;
+    file.paragraph(u"before ").run(modifier(0x6A03, 0)).more(u"\1").run().more(u"after\r");
+    return file;
+}
+
+TEST(WordPictures, WhatIsShown)
+{
+    Bytes endless = picture(0xF01E, png(8));
+    put(endless, 0, le(0xFFFFFFF0, 4));
+    const std::pair<Bytes, std::string> cases[] = {
+        {picture(0xF01D, jpeg()), "<img src=\"@blob#image0.jpg\"/>"},
+        {picture(0xF01E, png(8)), "<img src=\"@blob#image0.png\"/>"},
+        {picture(0xF01D, jpeg('\xC2')), "[pic]"},
+        {picture(0xF01E, png(16)), "[pic]"},
+        {picture(0xF01E, png(8), 40), "[pic]"},
+        {picture(0xF01B, Bytes(100, 0)), "[pic]"},
+        {endless, "[pic]"},
+    };
+    for (const auto& [data, expected] : cases)
+        EXPECT_EQ(body(fileWithPicture(data)), "<p>before " + expected + "after</p>");
+}
+
+TEST(WordPictures, AnImageIsGatheredFromScatteredBlocks)
+{
+    const auto document = emptyDocument();
+    ASSERT_TRUE(importWordBinary(streamOf(fileWithPicture(picture(0xF01D, jpeg())).bytes(true)), *document));
+    const LVStreamRef blob = document->openObjectStream(U"@blob#image0.jpg");
+    ASSERT_TRUE(blob);
+    Bytes stored(blob->GetLength(), 0);
+    blob->ReadFully(stored.data(), uint32_t(stored.size()));
+    EXPECT_EQ(stored, jpeg());
+}
+
+} // namespace
