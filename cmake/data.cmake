@@ -26,6 +26,17 @@ add_data(hyphenation_patterns
     COMMAND Python3::Interpreter ${pattern_converter} ${DATA_FOLDER}/hyph
     DEPENDS ${pattern_converter})
 
+find_program(MSGFMT msgfmt REQUIRED)
+file(GLOB catalogues CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/data/i18n/*.po)
+file(MAKE_DIRECTORY ${DATA_FOLDER}/i18n)
+foreach(catalogue IN LISTS catalogues)
+    cmake_path(GET catalogue STEM language)
+    add_data(catalogue_${language}
+        OUTPUT ${DATA_FOLDER}/i18n/${language}.mo
+        COMMAND ${MSGFMT} --check --output-file ${DATA_FOLDER}/i18n/${language}.mo ${catalogue}
+        DEPENDS ${catalogue})
+endforeach()
+
 include(${CMAKE_CURRENT_LIST_DIR}/skins.cmake)
 
 file(GLOB fonts

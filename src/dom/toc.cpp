@@ -10,6 +10,7 @@
 #include "core/pack_buffer.h"
 #include "core/text/string_convert.h"
 #include "dom/document.h"
+#include "dom/page/shown_place.h"
 
 namespace {
 
@@ -26,15 +27,6 @@ int topOf(const ldomXPointerBase& position)
 {
     Rect rect;
     return position.isSet() && position.computeRect(rect) ? rect.top : -1;
-}
-
-int topOfNearestVisibleText(const ldomXPointerEx& position)
-{
-    if (ldomXPointerEx next = position; next.stepToNextVisibleText())
-        return next.screenPoint().y;
-    if (ldomXPointerEx previous = position; previous.stepToPrevVisibleText())
-        return previous.screenPoint().y;
-    return -1;
 }
 
 } // namespace
@@ -130,10 +122,7 @@ int LVPageMapItem::documentY(bool recompute)
 {
     if (!recompute && _documentY >= 0)
         return _documentY;
-    const ldomXPointerEx position = resolvePosition();
-    _documentY = topOf(position);
-    if (_documentY < 0 && position.isSet() && !position.isVisible())
-        _documentY = topOfNearestVisibleText(position);
+    _documentY = shownTopOf(resolvePosition());
     return _documentY;
 }
 

@@ -73,6 +73,11 @@ FictionBookBuilder::Element& FictionBookBuilder::Element::lastOrNew(const Elemen
     return goesOn ? children.back() : children.emplace_back(like);
 }
 
+bool FictionBookBuilder::Element::hasText() const
+{
+    return !std::ranges::all_of(text, isWhitespace) || std::ranges::any_of(children, &Element::hasText);
+}
+
 void FictionBookBuilder::Element::write(LVXMLParserCallback& receiver) const
 {
     if (!name)
@@ -165,10 +170,16 @@ void FictionBookBuilder::endParagraph(const Formatting& formatting, const ListIt
     Frame& frame = top();
     std::vector<Element>& blocks = frame.blocks.children;
     if (std::exchange(frame.hasContent, false)) {
+        frame.passedAnchors = 0;
         addParagraph(std::exchange(frame.paragraph, Element(U"p")), formatting, item);
     } else {
-        // Its anchors pass to the next paragraph, and many empty ones leave one empty line.
-        std::erase_if(frame.paragraph.children, [](const Element& child) { return !child.is(U"span"); });
+        // Its anchors and its page break pass to the next paragraph, and many empty ones leave one empty line.
+        _breaksBefore |= frame.place == Place::Body && formatting.breaksPageBefore.value_or(false);
+        std::vector<Element>& parts = frame.paragraph.children;
+        const auto isDropped = [](const Element& part) { return !part.is(U"span"); };
+        parts.erase(std::remove_if(parts.begin() + std::ptrdiff_t(frame.passedAnchors), parts.end(), isDropped),
+                    parts.end());
+        frame.passedAnchors = parts.size();
         if (frame.place == Place::Body && !_breaksBefore && !blocks.empty() && !blocks.back().is(U"empty-line"))
             blocks.emplace_back(U"empty-line");
     }
@@ -178,7 +189,7 @@ void FictionBookBuilder::endParagraph(const Formatting& formatting, const ListIt
         flush(1); // a list may go on
 }
 
-void FictionBookBuilder::addParagraph(Element paragraph, const Formatting& formatting, const ListItem* item)
+void FictionBookBuilder::addParagraph(Element paragraph, Formatting formatting, const ListItem* item)
 {
     const bool isInBody = top().place == Place::Body;
     const bool breaksPage = isInBody && (_breaksBefore || formatting.breaksPageBefore.value_or(false));
@@ -191,6 +202,9 @@ void FictionBookBuilder::addParagraph(Element paragraph, const Formatting& forma
         title.with(U"style", styleOf({}, breaksPage)).children.push_back(std::move(paragraph));
         return beginSection(headingLevel, std::move(title));
     }
+    // Behind an indent, a picture as wide as the page would reach into the margin.
+    if (!item && top().place != Place::Cell && !paragraph.hasText())
+        formatting.alignment = TextAlignment::Center;
     paragraph.with(U"style", styleOf(formatting, breaksPage));
     if (headingLevel > 0)
         paragraph.name = U"subtitle";
@@ -283,14 +297,21 @@ void FictionBookBuilder::closeTop()
         frame.blocks.name = U"td";
         addCell(top(), std::move(frame.blocks), frame.span);
     } else if (frame.place == Place::Table && !blocks.empty()) {
-        frame.blocks.name = U"table";
-        addBlock(std::move(frame.blocks));
+        addTable(std::move(frame.blocks));
     } else {
         for (Element& block : blocks)
             addBlock(std::move(block));
     }
     for (Element& block : frame.following)
         addBlock(std::move(block));
+}
+
+void FictionBookBuilder::addTable(Element table)
+{
+    table.name = U"table";
+    if (top().place == Place::Body && !top().hasContent)
+        table.with(U"style", styleOf({}, std::exchange(_breaksBefore, false)));
+    addBlock(std::move(table));
 }
 
 void FictionBookBuilder::addCell(Frame& table, Element cell, const CellSpan& span)

@@ -63,6 +63,7 @@ private:
     struct Element {
         explicit Element(const Char32* name = nullptr) : name(name) {}
         bool is(std::u32string_view other) const { return name && name == other; }
+        bool hasText() const;
         Element& add(const Char32* childName) { return children.emplace_back(childName); }
         Element& with(const Char32* attribute, const String32& value);
         Element& lastOrNew(const Element& like); // the last child when it has the same name and attributes
@@ -87,6 +88,7 @@ private:
         Element blocks; // of a table: its rows
         Element paragraph{U"p"};
         bool hasContent = false;        // the paragraph shows something
+        size_t passedAnchors = 0;       // at its start, from empty paragraphs before it
         std::vector<Element> following; // blocks that wait for the paragraph's end
         String32 link;
         size_t noteIndex = SIZE_MAX;
@@ -102,7 +104,8 @@ private:
     void closeTop();
     void addCell(Frame& table, Element cell, const CellSpan& span);
     void addBlock(Element block);
-    void addParagraph(Element paragraph, const Formatting& formatting, const ListItem* item);
+    void addParagraph(Element paragraph, Formatting formatting, const ListItem* item);
+    void addTable(Element table);
     void addListItem(Element paragraph, const ListItem& item);
     void beginSection(int level, Element heading);
     void closeSectionsFrom(int level);

@@ -226,7 +226,7 @@ public:
     bool jumpToChapter(int direction); // false for a book without contents
     // Where chapters begin, in hundredths of a percent, between a 0 and kWholeBook: whole levels while they fit.
     const std::vector<int>& getChapterMarks(int maxCount, int maxDepth);
-    // A 0, then the page where each section begins; in scroll mode its y.
+    // A 0, then the page where each section begins.
     const std::vector<int>& getSectionPages();
 
     // -- links, and the way back (view_links.cpp) ---------------------------------------------------------------------

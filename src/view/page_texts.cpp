@@ -6,17 +6,14 @@
 
 namespace {
 
-constexpr int kAllChapters = 10000;
-constexpr int kAllLevels = 32;
 constexpr size_t kFewestUsefulTocItems = 3;
 
-// The page count for the last chapter. A mark was rounded down from its page, so it is rounded up to it.
+// The page count for the last chapter.
 int nextChapterPage(LVDocView& view, int page, int pageCount)
 {
-    for (const int mark : view.getChapterMarks(kAllChapters, kAllLevels)) {
-        const int markPage = int((int64_t(pageCount) * mark + kWholeBook - 1) / kWholeBook);
-        if (markPage > page)
-            return markPage;
+    for (const int start : view.getSectionPages()) {
+        if (start > page)
+            return start;
     }
     return pageCount;
 }

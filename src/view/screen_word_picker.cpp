@@ -2,6 +2,23 @@
 
 #include "view/doc_view.h"
 
+namespace {
+
+// Nearness is measured to the middles of words, and the ends of a long one are nearer to those of its neighbours.
+const ldomPageWord* wordAround(const ldomPageWordList& words, Point point)
+{
+    const auto place = [](Point corner) { return std::pair(corner.y, corner.x); };
+    for (int index = 0; index < words.count(); ++index) {
+        const ldomHighlightSpan& span = words.wordAt(index)->span();
+        const bool isOnItsLines = point.y == span.start.y || point.y == span.end.y;
+        if (isOnItsLines && span.start.y >= 0 && place(span.start) <= place(point) && place(point) <= place(span.end))
+            return words.wordAt(index);
+    }
+    return nullptr;
+}
+
+} // namespace
+
 ScreenWordPicker::ScreenWordPicker(LVDocView& view) : _view(view)
 {
     for (const ldomXRange& range : view.rangesOnScreen())
@@ -23,7 +40,8 @@ void ScreenWordPicker::stepSelection(WordMoveDirection direction, int count)
 
 void ScreenWordPicker::pickWordAt(int x, int y)
 {
-    _words.setSelection(_words.findNearest(x, y, WordMoveDirection::Any), WordMoveDirection::Any);
+    const ldomPageWord* word = wordAround(_words, {x, y});
+    _words.setSelection(word ? word : _words.findNearest(x, y, WordMoveDirection::Any), WordMoveDirection::Any);
     updateSelectionMark();
 }
 

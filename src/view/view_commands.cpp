@@ -8,7 +8,11 @@ bool LVDocView::doCommand(int command, int parameter)
     const int count = std::max(parameter, 1);
     const auto scrollBy = [this](int64_t pixels) {
         const int oldY = getDocY();
-        jumpToY(int(std::clamp<int64_t>(oldY + pixels, 0, INT32_MAX)));
+        const int y = int(std::clamp<int64_t>(oldY + pixels, 0, INT32_MAX));
+        if (isPageMode())
+            jumpToY(y);
+        else
+            scrollTo(y, docFullHeight() - scrollBand().height(), true); // as far as the last line
         return getDocY() != oldY;
     };
 

@@ -2,6 +2,7 @@
 #include "view/doc_view.h"
 
 #include "dom/document.h"
+#include "dom/page/shown_place.h"
 
 namespace {
 
@@ -67,7 +68,7 @@ void LVDocView::updateTocPages(TocEntry& parent)
     const int fullHeight = docFullHeight();
     for (TocEntry* entry : parent.children()) {
         const ldomXPointerBase position = entry->resolvePosition();
-        const int y = position.screenPoint().y;
+        const int y = shownTopOf(position);
         entry->setPage(position.isSet() && !_pages.isEmpty() ? _pages.pageIndexAtY(std::max(y, 0)) : -1);
         entry->setPercent(y >= 0 && y < fullHeight ? bookPercent(y, fullHeight) : -1);
         updateTocPages(*entry);
@@ -137,9 +138,9 @@ const std::vector<int>& LVDocView::getSectionPages()
     if (!_sectionPages.empty())
         return _sectionPages;
     _sectionPages.push_back(0);
-    if (!isPageMode() || pageSlots() > 1) {
+    if (pageSlots() > 1) {
         for (const Section& section : sectionsOf(_document.get()))
-            _sectionPages.push_back(isPageMode() ? _pages.pageIndexAtY(section.top) : section.top);
+            _sectionPages.push_back(_pages.pageIndexAtY(section.top));
     }
     return _sectionPages;
 }

@@ -3,6 +3,7 @@
 
 #include "core/log.h"
 #include "core/text/string_convert.h"
+#include "core/text/text_tools.h"
 #include "dom/document.h"
 #include "stream/encoding/ascii_chars.h"
 
@@ -16,6 +17,34 @@ bool hasScheme(const String32& link)
     };
     const int colon = link.findChar(':');
     return colon > 0 && std::all_of(link.begin(), link.begin() + colon, isSchemeChar);
+}
+
+// Pages often link to their pictures at full size, whose bytes would be shown as text.
+bool isPictureName(String32 name)
+{
+    constexpr const Char8* kExtensions[] = {".jpg", ".jpeg", ".png", ".gif", ".bmp", ".svg", ".webp"};
+    name.toLowerCase();
+    return std::ranges::any_of(kExtensions, [&](const Char8* extension) { return name.endsWithAscii(extension); });
+}
+
+struct LinkedFile {
+    String32 path; // empty when the link leads to no file that can be read
+    String32 anchor;
+};
+
+// A name may hold "#" and "%" themselves, so the link is first taken as it stands.
+LinkedFile findLinkedFile(const BookFile& book, const String32& link)
+{
+    const int sign = link.findChar('#') > 0 ? link.findChar('#') : link.length();
+    const String32 name = link.substr(0, sign);
+    const String32 anchor = link.substr(sign);
+    if (hasScheme(link) || isPictureName(name))
+        return {};
+    for (const LinkedFile& reading : {LinkedFile{link, {}}, {name, anchor}, {percentDecode(name), anchor}}) {
+        if (const String32 path = book.findLinkedFile(reading.path); !path.isEmpty())
+            return {path, reading.anchor};
+    }
+    return {};
 }
 
 struct NavigationEntry {
@@ -56,12 +85,7 @@ bool LVDocView::goToAnchor(const String32& anchor, bool storePosition)
 
 bool LVDocView::goToFile(const String32& link, bool storePosition)
 {
-    String32 path = hasScheme(link) ? String32() : _book.findLinkedFile(link);
-    String32 anchor;
-    if (const int sign = link.findChar('#'); path.isEmpty() && sign > 0 && !hasScheme(link)) {
-        path = _book.findLinkedFile(link.substr(0, sign));
-        anchor = link.substr(sign);
-    }
+    const auto [path, anchor] = findLinkedFile(_book, link);
     if (path.isEmpty()) {
         if (_callback)
             _callback->OnOutsideLink(link, nullptr);
@@ -74,7 +98,7 @@ bool LVDocView::goToFile(const String32& link, bool storePosition)
     const NavigationHistory wayBack = _navigation;
     const BookFile bookBefore = _book;
     const bool isLoaded = LoadDocumentFromArchive(path);
-    // A link to a picture or a damaged file must not cost the reader their book.
+    // A link to a damaged file must not cost the reader their book.
     if (!isLoaded && !hasOpenDocument() && loadBook(bookBefore, false))
         restorePosition();
     _navigation = wayBack;

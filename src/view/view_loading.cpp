@@ -53,6 +53,19 @@ void readDescription(ldomDocument* document)
         put(DocProperty::kLanguage, readFb2Language(document));
 }
 
+// Layout takes the language of a text from the elements around it, and most books name theirs only in the metadata.
+void markLanguage(ldomDocument& document)
+{
+    const String32 language = document.docProps()->textOr(DocProperty::kLanguage, "");
+    ldomNode* root = document.rootElement();
+    if (!root || language.isEmpty() || language.startsWithIgnoreCase(U"und"))
+        return;
+    for (int i = 0; i < root->childCount(); ++i) {
+        if (ldomNode* top = root->childAt(i); !top->isText() && !top->hasAttribute(AttributeId::lang))
+            top->assignAttribute(NamespaceId::none, AttributeId::lang, language);
+    }
+}
+
 void writeMessage(TagWriter tags, const String32& title, const String32& message)
 {
     for (const Char32* name : {U"FictionBook", U"body", U"section"})
@@ -129,6 +142,8 @@ bool LVDocView::loadBook(BookFile book, bool headerOnly)
             return failLoading(reasonOf(result));
         if (bookTitle().isEmpty())
             readDescription(_document.get());
+        if (format.id != DocFormatText) // its language is only guessed
+            markLanguage(*_document);
         if (format.id == DocFormatHtml && _document->toc()->childCount() == 0)
             _document->makeHeadingToc();
         _document->swapStoragesToCache();

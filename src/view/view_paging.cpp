@@ -3,6 +3,7 @@
 
 #include "dom/document.h"
 #include "dom/page/hit_test.h"
+#include "dom/page/shown_place.h"
 
 namespace {
 
@@ -17,10 +18,11 @@ void LVDocView::syncPosition()
     checkRender();
     if (std::exchange(_isPosValid, true))
         return;
+    const int y = std::max(shownTopOf(_position), 0);
     if (isPageMode())
-        jumpToPage(pageOfPointer(_position), !_position.isSet());
+        jumpToPage(_position.isSet() ? _pages.pageIndexAtY(y) : 0, !_position.isSet());
     else
-        scrollTo(_position.isSet() ? _position.screenPoint().y : 0, docFullHeight() - scrollBand().height(), false);
+        scrollTo(y, docFullHeight() - scrollBand().height(), false);
 }
 
 void LVDocView::jumpToPointer(const ldomXPointerBase& position)
@@ -88,8 +90,10 @@ void LVDocView::showPlace(int y, int pageIndex, bool updatePosition)
     _posY = y;
     _pageIndex = pageIndex;
     _isPosValid = true;
+    // A cover has no position of its own; the unset one leads back to it.
+    const bool showsCover = y == 0 && isPageIndex(pageIndex) && _pages[pageIndex].isCover();
     if (updatePosition)
-        _position = topPositionPointer();
+        _position = showsCover ? ldomXPointerBase() : topPositionPointer();
 }
 
 // -- in pages and pixels ----------------------------------------------------------------------------------------------
@@ -287,13 +291,17 @@ LVRef<ldomXRange> LVDocView::rangeBetween(int top, int bottom)
         const int y = position.screenPoint().y;
         return y >= top && y < bottom;
     };
+    // Where a line ends the next one begins, and that may be on the next page.
+    const auto lastCharBefore = [](const ldomXPointerBase& end) {
+        return end.atTextNode() && end.offset() > 0 ? ldomXPointerBase(end.node(), end.offset() - 1) : end;
+    };
     for (int startY = top; startY < bottom; ++startY) {
         const ldomXPointerBase start = positionAtY(startY, kPointForwardToLineStart);
         if (!isInside(start))
             continue;
         for (int endY = bottom; endY >= startY; --endY) {
             if (const ldomXPointerBase end = _document->positionAtPoint({_width, endY}, kPointBackwardToLineEnd);
-                isInside(end))
+                isInside(lastCharBefore(end)))
                 return LVRef(new ldomXRange(start, end));
         }
         break;

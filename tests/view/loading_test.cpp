@@ -86,6 +86,25 @@ TEST_F(Loading, LinksLeadIntoOtherFilesAndBack)
         EXPECT_FALSE(view.goLink(U"bad.epub"));
         EXPECT_TRUE(shows("second file"));
     }
+    writeFile(folder.file("a:b/map.JPG"), std::string(100, '\1'));
+    EXPECT_FALSE(view.goLink(U"map.JPG"));
+    EXPECT_TRUE(view.goLink(U"%6Fne.html#p"));
+    EXPECT_TRUE(shows("first file"));
+}
+
+TEST_F(Loading, ABookIsHyphenatedInTheLanguageOfItsMetadata)
+{
+    const auto heightIn = [&](const std::string& language) {
+        std::string words;
+        for (int i = 0; i < 100; ++i)
+            words += "вода поднималась над прибрежными камнями ";
+        EXPECT_TRUE(
+            open("ru.fb2", "<?xml version='1.0' encoding='utf-8'?><FictionBook><description><title-info><lang>" +
+                               language + "</lang></title-info></description><body><section><p>" + words +
+                               "</p></section></body></FictionBook>"));
+        return view.docFullHeight();
+    };
+    EXPECT_LT(heightIn("ru"), heightIn("en"));
 }
 
 TEST_F(Loading, ABookComesBackFromItsCacheFileAlsoWhenItHasMoved)

@@ -65,6 +65,38 @@ TEST_F(Reading, ThePlaceOutlastsNewLayoutsAndReopening)
     }
 }
 
+TEST_F(Reading, TheCoverOutlastsANewLayout)
+{
+    std::string book = novel();
+    book.insert(book.find("</title-info>"), "<coverpage><image l:href='#c'/></coverpage>");
+    book.insert(book.find("</FictionBook>"),
+                "<binary id='c'>R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAkQBADs=</binary>");
+    ASSERT_TRUE(open("covered.fb2", book));
+    ASSERT_EQ(view.currentPageIndex(), 0);
+    ASSERT_TRUE(view.pages()[0].isCover());
+    set(Setting::kFontSize, "31");
+    EXPECT_EQ(view.currentPageIndex(), 0);
+}
+
+TEST_F(Reading, AHiddenPlaceLeadsToTheTextBehindIt)
+{
+    ASSERT_TRUE(open("hidden.html", "<html><body><p>First</p><p style='page-break-before: always'>Second</p>"
+                                    "<h1 id='h' style='display: none'>Hidden</h1><p>Third</p></body></html>"));
+    view.document()->toc()->addChild(U"Hidden", view.document()->positionFromString(U"#h"), {});
+    EXPECT_EQ(view.getToc()->childAt(view.getToc()->childCount() - 1)->page(), 1);
+    ASSERT_TRUE(view.goLink(U"#h"));
+    EXPECT_TRUE(shows("Third"));
+}
+
+TEST_F(Reading, ScrollingByLinesReachesTheLastOne)
+{
+    view.setViewMode(ViewMode::Scroll);
+    view.doCommand(DCMD_TO_FINISH);
+    EXPECT_FALSE(view.doCommand(DCMD_STEP_LINE_FORWARD));
+    EXPECT_EQ(view.getVisibleDocRect().bottom, view.docFullHeight());
+    EXPECT_LT(view.getSectionPages().back(), view.totalPages());
+}
+
 TEST_F(Reading, AWideWindowShowsSpreads)
 {
     view.Resize(1200, 800);

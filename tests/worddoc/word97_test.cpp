@@ -146,6 +146,14 @@ TEST(WordFormatting, ARunGoesOnInTheNextParagraph)
               "<p><i>a</i></p><p><i>b</i>c</p>");
 }
 
+TEST(WordFormatting, TheFirstRunMayBeginBeforeTheText)
+{
+    Bytes file = Word97File().run(kBold).paragraph(u"a\r", modifier(0x2403, 1)).bytes();
+    for (const size_t field : {24, 4096, 4608}) // in the header and in both pages
+        put(file, kFirstStreamOffset + field, le(0x600, 4));
+    EXPECT_EQ(body(file), "<p style=\"text-align: center; \"><b>a</b></p>");
+}
+
 Bytes style(uint16_t index, uint16_t base, const Bytes& paragraph, const Bytes& character)
 {
     const Bytes description = le(0, 2) + le(base << 4 | 1, 2) + le(2, 2) + le(0, 4) + le(1, 2) + twoByteText(u"N") +
@@ -256,7 +264,7 @@ TEST(WordNotes, EndnotesAndTextBoxesFollowWithTheirFormatting)
     file.table(0xAA, le(1, 4) + le(7, 4) + le(0, 2)).table(0x20A, le(3, 4) + le(5, 4) + le(7, 4) + le(0, 4));
     file.run().paragraph(u"a\2b\2c\2\r");
     file.kind(1).run(kBold).paragraph(u"\2 foot\r");
-    file.kind(5).run(kItalic).paragraph(u"\2 one\r").paragraph(u"\2 two\r");
+    file.kind(5).run(kItalic).paragraph(u"\2 one\r").paragraph(u"\2 two").run().more(u"\r");
     file.kind(6).run().paragraph(u"box\r").kind(7).more(u" \r");
     const std::string rule = "<p>" + std::string(23, '-') + "</p>";
     EXPECT_EQ(body(file),

@@ -180,7 +180,6 @@ public:
     void swapStoragesToCache(); // after building: gives the document its cache file and keeps within the limits
 
     bool hasCacheFile() const { return _cacheFile != nullptr; }
-    const CacheFile* cacheFile() const { return _cacheFile.get(); }
     String32 cacheFileName() const;
     void markChanged(); // the cache file is out of date: the next save starts from its first stage
 

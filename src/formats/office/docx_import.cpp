@@ -190,7 +190,7 @@ void TextReader::endElement(Name name)
     } else if (name == U"p") {
         const std::optional<ListItem> item = _numbering.nextItem(_now.paragraph);
         _builder.endParagraph(_now.paragraph, item ? &*item : nullptr);
-        if (!_fields.empty() && !_fields.back().isInResult) // an instruction without an end would swallow the book
+        if (!std::ranges::all_of(_fields, &Field::isInResult)) // an instruction without an end would swallow the book
             _fields.clear();
     } else if (name == U"hyperlink" || name == U"fldSimple") {
         _builder.setLink({});
@@ -216,8 +216,11 @@ void TextReader::characters(Name text)
 
 void TextReader::addText(Name text)
 {
-    if (!_fields.empty() && !_fields.back().isInResult)
-        _fields.back().instruction.append(text);
+    // The result of a field within an instruction belongs to that instruction.
+    const auto open =
+        std::find_if(_fields.rbegin(), _fields.rend(), [](const Field& field) { return !field.isInResult; });
+    if (open != _fields.rend())
+        open->instruction.append(text);
     else
         _builder.addText(text, _now.paragraph.overlaidBy(_now.run).marks);
 }

@@ -13,6 +13,7 @@ using Destination = RtfInterpreter::Destination;
 constexpr size_t kMaxNesting = 1000;
 constexpr int kMaxGatheredLength = 4000;
 constexpr int kWesternCodePage = 1252;
+constexpr int kSymbolCodePage = 42; // has no decoder, and is read as the western one
 
 template <class Key, class Value, size_t count>
 const Value* lookUp(const std::pair<Key, Value> (&table)[count], const std::type_identity_t<Key>& key)
@@ -28,7 +29,7 @@ constexpr std::pair<string_view, Destination> kDestinations[] = {
     {"nonshppict", Destination::Nowhere},   {"header", Destination::Nowhere},    {"headerl", Destination::Nowhere},
     {"headerr", Destination::Nowhere},      {"headerf", Destination::Nowhere},   {"footer", Destination::Nowhere},
     {"footerl", Destination::Nowhere},      {"footerr", Destination::Nowhere},   {"footerf", Destination::Nowhere},
-    {"nonesttables", Destination::Nowhere},
+    {"nonesttables", Destination::Nowhere}, {"listtext", Destination::Marker},   {"pntext", Destination::Marker},
 };
 
 constexpr std::pair<string_view, Char32> kCharacters[] = {
@@ -41,7 +42,7 @@ constexpr std::pair<string_view, TextMark> kMarks[] = {
     {"b", MarkBold},        {"i", MarkItalic},       {"ul", MarkUnderline},
     {"uld", MarkUnderline}, {"uldb", MarkUnderline}, {"ulw", MarkUnderline},
     {"strike", MarkStrike}, {"sub", MarkSubscript},  {"super", MarkSuperscript},
-    {"v", MarkHidden},
+    {"v", MarkHidden},      {"deleted", MarkHidden},
 };
 
 constexpr std::pair<string_view, TextAlignment> kAlignments[] = {
@@ -52,8 +53,8 @@ constexpr std::pair<string_view, TextAlignment> kAlignments[] = {
 };
 
 constexpr std::pair<int, int> kCharsetCodePages[] = {
-    {0, 1252},   {128, 932},  {129, 949},  {134, 936},  {136, 950},
-    {161, 1253}, {162, 1254}, {186, 1257}, {204, 1251}, {238, 1250},
+    {0, 1252},   {2, kSymbolCodePage}, {128, 932},  {129, 949},  {134, 936},  {136, 950}, {161, 1253}, {162, 1254},
+    {163, 1258}, {177, 1255},          {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250},
 };
 
 } // namespace
@@ -99,12 +100,15 @@ void RtfInterpreter::leave(const Group& inner)
         break;
     case Destination::Instruction:
         if (const String32 target = hyperlinkTargetOf(_gathered); !target.isEmpty() && _now.isInField) {
-            enterTable(_now.isInTable);
+            enterParagraph();
             _builder.setLink(target);
         }
         break;
     case Destination::Bookmark:
         _builder.addAnchor(_gathered);
+        break;
+    case Destination::Marker:
+        _marker = _gathered;
         break;
     case Destination::Picture:
         addPicture();
@@ -148,6 +152,8 @@ bool RtfInterpreter::controlDestination(string_view word, bool isOptional)
         beginNote();
     } else if (word == "field") {
         _now.isInField = true;
+    } else if (word == "ud" && _now.destination == Destination::Info) {
+        return true; // title and author once more, with the letters that the code page lacks
     } else if (isOptional && word != "shppict") {
         _now.destination = Destination::Nowhere;
     } else {
@@ -285,10 +291,22 @@ void RtfInterpreter::addUnicode(int code)
 void RtfInterpreter::addText(std::u32string_view text)
 {
     if (_now.destination == Destination::Text) {
-        enterTable(_now.isInTable);
+        enterParagraph();
         _builder.addText(text, _now.formatting.marks);
+    } else if (_now.destination == Destination::Marker) {
+        gatherMarker(text);
     } else if (_gathered.length() < kMaxGatheredLength) {
         _gathered.append(text.substr(0, kMaxGatheredLength));
+    }
+}
+
+// Bullets come from fonts of symbols, as their bytes or as private characters from U+F000 on.
+void RtfInterpreter::gatherMarker(std::u32string_view text)
+{
+    for (const Char32 c : text) {
+        const bool isSymbol = c >> 8 == 0xF0 || (c > ' ' && c < 0x100 && codePage() == kSymbolCodePage);
+        if (_gathered.length() < kMaxGatheredLength)
+            _gathered += isSymbol ? U'•' : c;
     }
 }
 
@@ -318,7 +336,7 @@ void RtfInterpreter::addPicture()
     _highDigit = -1;
     _isPictureReadable = false;
     if (!bytes.empty() && _receiver.OnBinaryObject(name, bytes.data(), int(bytes.size()))) {
-        enterTable(_now.isInTable);
+        enterParagraph();
         _builder.addImage(name);
     }
 }
@@ -331,7 +349,7 @@ void RtfInterpreter::beginNote()
         _now.destination = Destination::Nowhere;
         return;
     }
-    enterTable(_now.isInTable);
+    enterParagraph();
     const String32 key = String32::fromInt(++_noteCount);
     _builder.addNoteReference(key);
     _builder.beginNote(key);
@@ -339,9 +357,15 @@ void RtfInterpreter::beginNote()
     _now.formatting = {};
 }
 
-void RtfInterpreter::endParagraph()
+void RtfInterpreter::enterParagraph()
 {
     enterTable(_now.isInTable);
+    _builder.addText(std::exchange(_marker, {}).view(), 0);
+}
+
+void RtfInterpreter::endParagraph()
+{
+    enterParagraph();
     Formatting formatting = _now.formatting;
     if (const auto style = _styleHeadingLevels.find(_now.style);
         style != _styleHeadingLevels.end() && !formatting.headingLevel)

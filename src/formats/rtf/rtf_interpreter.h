@@ -19,7 +19,19 @@ public:
     void addBinary(std::span<const uint8_t> bytes);
     void finish();
 
-    enum class Destination { Text, Nowhere, Fonts, Styles, Info, Title, Author, Instruction, Bookmark, Picture };
+    enum class Destination {
+        Text,
+        Nowhere,
+        Fonts,
+        Styles,
+        Info,
+        Title,
+        Author,
+        Instruction,
+        Bookmark,
+        Marker,
+        Picture
+    };
 
 private:
     struct Group {
@@ -44,9 +56,11 @@ private:
     void decodeBytes();
     void addUnicode(int code);
     void addText(std::u32string_view text);
+    void gatherMarker(std::u32string_view text);
     void addPictureDigits(std::string_view digits);
     void addPicture();
     void beginNote();
+    void enterParagraph();
     void endParagraph();
     void endCell();
     void enterTable(bool isInTable);
@@ -69,6 +83,7 @@ private:
     int _bytesToSkip = 0;
     Char32 _highSurrogate = 0;
     String32 _gathered; // the text of the destinations that name something
+    String32 _marker;   // of a list item; it waits for its paragraph, which says whether it is in a table
 
     std::vector<uint8_t> _picture;
     int _highDigit = -1;

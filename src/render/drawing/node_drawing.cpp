@@ -111,13 +111,28 @@ int markerShiftBeside(ldomNode* block, int width, bool rightToLeft)
     return floats.topFloatsReach(width, rightToLeft);
 }
 
+ldomNode* firstParagraphOf(const Element& item)
+{
+    ldomNode* first = item.node->firstChildNode();
+    while (first && first->renderMethod() != RenderMethod::final)
+        first = first->firstChildNode();
+    return first;
+}
+
+// From the item's top: the margin of its first paragraph may lie between them.
+int firstParagraphTop(const Element& item)
+{
+    int top = 0;
+    for (ldomNode* block = firstParagraphOf(item); block && block != item.node; block = block->parentNode())
+        top += renderBoxOf(block).y;
+    return top;
+}
+
 int markerShiftOfContainer(const Element& item)
 {
     if (!item.node->document()->hasBlockRenderingFlag(BRF_ENHANCED_LAYOUT))
         return 0;
-    ldomNode* first = item.node->firstChildNode();
-    while (first && first->renderMethod() != RenderMethod::final)
-        first = first->firstChildNode();
+    ldomNode* first = firstParagraphOf(item);
     if (!first)
         return 0;
     const ldomRenderBox box = renderBoxOf(first);
@@ -304,7 +319,8 @@ void NodePainter::paintContainer(const Element& container, Layers layers) const
         const bool rightToLeft = container.isRightToLeft();
         const int edge = rightToLeft ? container.rect.right : container.rect.left;
         const int inset = container.frame(kSideTop, node->parentNode() ? renderBoxOf(node->parentNode()).width : 0);
-        paintMarker(container, {edge + markerShiftOfContainer(container), origin.y + inset}, rightToLeft);
+        const int top = origin.y + std::max(inset, firstParagraphTop(container));
+        paintMarker(container, {edge + markerShiftOfContainer(container), top}, rightToLeft);
     }
     paintChildren(node, origin, layers.background ? kAllLayers : kContentOnly);
 }

@@ -2,6 +2,8 @@
 // is half the offset of the run's block in the page.
 #include "worddoc/formatting/property_page.h"
 
+#include "worddoc/storage/text_blocks.h"
+
 namespace {
 
 constexpr uint32_t kPageSize = 512;
@@ -59,11 +61,17 @@ void visitRuns(WordBytes page, uint32_t entrySize, const WordRunVisitor& visit)
 
 void visitPages(const WordSource& source, const PageLayout& layout, const WordRunVisitor& visit)
 {
+    const uint32_t textStart = wordFirstStreamOffset();
     for (const uint32_t number : listPages(source, layout)) {
         const auto page = source.document.readTable(uint64_t(number) * kPageSize, kPageSize);
         if (!page)
             return;
-        visitRuns(*page, layout.entrySize, visit);
+        visitRuns(*page, layout.entrySize, [&](WordPropertyRun run) {
+            // Later versions of Word let the first run begin in the gap between the header and the text.
+            if (run.start < textStart && textStart < run.end)
+                run.start = textStart;
+            visit(run);
+        });
     }
 }
 

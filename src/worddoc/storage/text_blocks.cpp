@@ -1,6 +1,7 @@
 #include "worddoc/storage/text_blocks.h"
 
 #include <string_view>
+#include <utility>
 
 #include "worddoc/storage/compound_file.h"
 #include "worddoc/storage/file_window.h"
@@ -11,7 +12,7 @@ namespace {
 constexpr uint16_t kEndOfText = 0xFFFF;
 
 struct StoredBlock : WordTextBlock {
-    uint32_t padding = 0; // bytes behind the text that are read, too, but have no character positions
+    uint32_t padding = 0; // bytes behind the text that the cursor passes as zeros
 
     uint32_t characterSize() const { return twoByte ? 2 : 1; }
     uint32_t characters() const { return length / characterSize(); }
@@ -104,13 +105,13 @@ void padAllLists()
 // 0xFFFF after a failed read.
 uint16_t readCode(WordFile& file, const StoredBlock& block)
 {
+    const uint32_t start = std::exchange(cursor.offset, cursor.offset + block.characterSize());
     uint16_t code = 0;
-    for (uint32_t i = 0; i < block.characterSize(); ++i, ++cursor.offset) {
-        const int byte =
-            cursor.window.byteAt(file, block.fileOffset + cursor.offset, block.paddedLength() - cursor.offset);
+    for (uint32_t offset = start; offset < std::min(cursor.offset, block.length); ++offset) {
+        const int byte = cursor.window.byteAt(file, block.fileOffset + offset, block.length - offset);
         if (byte < 0)
             return kEndOfText;
-        code |= uint16_t(byte << 8 * i);
+        code |= uint16_t(byte << 8 * (offset - start));
     }
     return code;
 }
@@ -215,4 +216,10 @@ uint32_t wordMainCharacterToFile(uint32_t characterPosition)
         characterPosition -= block.characters();
     }
     return kWordNoOffset;
+}
+
+uint32_t wordFirstStreamOffset()
+{
+    const BlockList& list = listOf(WordTextKind::Main);
+    return list.empty() ? kWordNoOffset : list.front().streamOffset;
 }

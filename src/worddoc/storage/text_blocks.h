@@ -60,3 +60,4 @@ bool wordHasHeaderTextBoxText();
 WordTextPlace wordStreamToFileAndKind(uint32_t streamOffset);
 uint32_t wordMainTextIndex(uint32_t fileOffset); // the bytes of main text before it
 uint32_t wordMainCharacterToFile(uint32_t characterPosition);
+uint32_t wordFirstStreamOffset(); // of the main text

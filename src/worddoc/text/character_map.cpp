@@ -64,10 +64,11 @@ char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion 
 
 char16_t wordToUpper(char16_t character)
 {
+    if (character == u'÷' || character == u'ÿ') // among the small letters of Latin-1, but without a capital there
+        return character;
     Char32 upper = character;
     upperCaseChars32(&upper, 1);
-    const bool leavesLatin1 = character <= 0xFF && upper > 0xFF;
-    return leavesLatin1 ? character : char16_t(upper);
+    return char16_t(upper);
 }
 
 void wordUtf8Encode(char16_t character, std::string& text)

@@ -172,7 +172,16 @@ TEST_F(Office, Docx)
          "<p style='text-align: right; '>ab</><p>box</>"},
         {"a page break",
          paragraph(run("a") + "<w:r><w:br w:type='page'/></w:r>") + paragraph("") + paragraph("<a:blip r:embed='i'/>"),
-         "<p>a </><p style='page-break-before: always; '><image href='a.gif'></></>"},
+         "<p>a </><p style='text-align: center; text-indent: 0; page-break-before: always; '><image "
+         "href='a.gif'></></>"},
+        {"a page break before a table",
+         paragraph("", "<w:pageBreakBefore/>") + "<w:tbl><w:tr>" + cell(run("a"), "") + "</w:tr></w:tbl>" +
+             paragraph(run("b")),
+         "<table style='page-break-before: always; '><tr><td><p>a</></></></><p>b</>"},
+        {"a field within an instruction",
+         paragraph(field("begin") + field("begin") + field("separate") + run("x") + field("end") + field("separate") +
+                   run("a") + field("end")),
+         "<p>a</>"},
         {"notes", paragraph(run("a") + "<w:r><w:footnoteReference w:id='7'/></w:r>"),
          "<p>a" + kNoteLink + "</>" + kNote},
     };
@@ -249,7 +258,7 @@ TEST_F(Office, Fb3)
 TEST_F(Office, Rtf)
 {
     const std::string head =
-        R"({\rtf1\ansi\ansicpg1251{\fonttbl{\f0 Times;}{\f1\fcharset128 Mincho;}}{\stylesheet{\s1\outlinelevel0 H;}}{\info{\title Tides}{\operator x}})";
+        R"({\rtf1\ansi\ansicpg1251{\fonttbl{\f0 Times;}{\f1\fcharset128 Mincho;}}{\stylesheet{\s1\outlinelevel0 H;}}{\info{\upr{\title T?des}{\*\ud{\title Tides}}}{\operator x}})";
     const Case cases[] = {
         {"marks", R"(a {\b b\i c\b0 d}e{\v x}{\*\unknown x}{\header x\par}\par)",
          "<p>a <strong>b<emphasis>c</></><emphasis>d</>e</>"},
@@ -260,7 +269,10 @@ TEST_F(Office, Rtf)
         {"fields", R"({\field{\*\fldinst{HYPERLINK "https://e.org/"}}{\fldrslt a}}b)",
          "<p><a href='https://e.org/'>a</>b</>"},
         {"pictures", R"({\*\shppict{\pict\pngblip\bin3 }\{}}{\nonshppict{\pict\jpegblip 00}}{\pict\wmetafile8 00})",
-         "<p><image href='@blob#image1'></></>"},
+         "<p style='text-align: center; text-indent: 0; '><image href='@blob#image1'></></>"},
+        {"list items in cells",
+         R"(\intbl a\cell{\listtext\pard\u-3913?\tab}b\cell\row{\listtext 1.\tab}\pard c{\deleted x})",
+         "<table><tr><td><p>a</></><td><p>• b</></></></><p>1. c</>"},
         {"notes", R"(a{\super\chftn{\*\footnote\pard{\chftn} note}}b)", "<p>a" + kNoteLink + "b</>" + kNote},
         {"wild", std::string(5000, '{') + R"(a\bin2000000000 x)", "<p>a</>"},
     };

@@ -104,6 +104,18 @@ TEST(NodeDrawing, SetsMarkersBeforeTheTextOfItems)
     }
 }
 
+TEST(NodeDrawing, SetsAMarkerBesideAFirstParagraphThatHasAMargin)
+{
+    const std::string css =
+        "li { display: list-item; list-style: disc outside; margin-top: 2px } p { margin-top: 6px }";
+    TinyPage page("<p>a</p><ul><li><p>b</p></li></ul>", css, 80, 40);
+    page.draw();
+
+    const std::vector<DrawnText> texts = FixedFont::takeDrawnTexts();
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_EQ(texts[1].y, texts[2].y);
+}
+
 TEST(NodeDrawing, InvertsMarksGivenInDocumentCoordinates)
 {
     TinyPage page("<p>a</p><p>bc</p>", "p { padding-left: 1px }", 10, 8);

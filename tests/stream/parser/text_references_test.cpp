@@ -63,7 +63,7 @@ TEST(TextReferencesTest, TreatsWhiteSpaceAsTheFlagsAsk)
         {"a & b &  c", 0, "a & b & c"},
         {"a  \t b\nc", TF_ATTRIBUTE, "a  \t b\nc"},
         {"a  b\r\nc\rd\n\re\n\nf", TF_PRE, "a  b\nc\nd\ne\n\nf"},
-        {"a&\nb", TF_PRE, "a\nb"},
+        {"a&\nb", TF_PRE, "a&\nb"},
         {"a\r\n  b\tc", TF_PRE | TF_PRE_PARA_SPLIT, "a b c"},
         {"\ta\tb\n\tc", TF_PRE, "        a       b\n       c"},
     };

@@ -1,0 +1,37 @@
+// The index of a dictd dictionary: lines of a word, the offset of its article and the article's size, parted by tabs
+// and sorted by the bytes of the words. The numbers are in base 64. The first line that is no entry ends the index.
+// Only every 16th entry is kept in memory; a search reads on in the file from the nearest.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "stream/stream.h"
+
+struct TinyDictEntry {
+    std::string word;
+    int articleOffset = 0;
+    int articleSize = 0;
+};
+
+int decodeBase64Number(std::string_view digits); // -1 for other text, and for a number above INT32_MAX
+
+class TinyDictIndexFile {
+public:
+    explicit TinyDictIndexFile(const LVStreamRef& file);
+
+    int count() const { return _count; }
+    // The entries of that very word, or of all that begin with it.
+    std::vector<TinyDictEntry> find(std::string_view word, bool exact) const;
+
+private:
+    struct Sample {
+        std::string word;
+        uint32_t linePosition;
+    };
+
+    LVStreamRef _file;
+    std::vector<Sample> _samples;
+    int _count = 0;
+};

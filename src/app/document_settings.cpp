@@ -1,0 +1,140 @@
+// The document window's settings and reading history: reading them, putting them in force, and saving them.
+#include "app/document_window.h"
+
+#include "app/commands.h"
+#include "app/tap_actions.h"
+#include "core/log.h"
+#include "core/text/string_convert.h"
+#include "core/translation/translator.h"
+#include "dravik.h"
+#include "view/doc_view.h"
+#include "view/setting_keys.h"
+
+namespace {
+
+constexpr Char8 kSkinKey[] = "app.skin.file";
+constexpr Char8 kOrientationKey[] = "zrq.quorvel.orientation";
+constexpr int kInfoPageFontSize = 26;
+
+// Saves are tried again every few seconds: the reader is told of the first failure only.
+bool recordSave(bool isSaved, bool& lastSaveFailed, const char* warning)
+{
+    constexpr int kWarningMs = 4000;
+    const bool wasTold = std::exchange(lastSaveFailed, !isSaved);
+    if (!isSaved && !wasTold)
+        Message(ICON_WARNING, "Lorivanter", translateUiText(warning), kWarningMs);
+    return isSaved;
+}
+
+} // namespace
+
+// -- settings ---------------------------------------------------------------------------------------------------------
+
+bool V3DocViewWin::readSettingsFile(const String32& path)
+{
+    ZRLog::writeDebug("loading settings from %s", string32ToUtf8(path).data());
+    _settingsFile = path;
+    const bool isFound = _fileState.loadSettingsFile(path, _props);
+    if (isFound)
+        _props->putIntIfAbsent(Setting::kFilePropsFontSize, kInfoPageFontSize);
+    else
+        ZRLog::writeDebug("settings file not found: %s", string32ToUtf8(path).data());
+
+    _docview->fillDefaultProps(_props);
+    setDefaultTapZoneActions(_props);
+    putInForce(_props);
+    return isFound;
+}
+
+PropsHandle V3DocViewWin::refreshPropCopies()
+{
+    _props = propsUnion(propsDifference(_docview->getViewProps(), _propsIgnoredByView), _props);
+    _newProps = _props->cloneAll();
+    return _newProps;
+}
+
+void V3DocViewWin::applySettings()
+{
+    if (_props->textOr(kSkinKey, "") != _newProps->textOr(kSkinKey, ""))
+        loadChosenSkin();
+
+    const PropsHandle changed = propsChangedEntries(_props, _newProps);
+    ZRLog::writeTrace("applySettings() - %d options changed", changed->entryCount());
+    if (changed->contains(kOrientationKey)) {
+        ZRLog::writeTrace("QV orientation have changed");
+        _wm->postCommand(ACMD_ORIENTATION_MENU, kOrientationFromSettings);
+    }
+    _props = _newProps;
+    putInForce(changed);
+}
+
+// Afterwards the settings and their working copy both name the skin that is shown.
+bool V3DocViewWin::loadChosenSkin()
+{
+    const String32 chosen = _newProps->textOr(kSkinKey, "");
+    const bool isLoaded = _wm->loadSkinByName(chosen);
+    const String32 shown = isLoaded ? chosen : _props->textOr(kSkinKey, "");
+    _props->putText(kSkinKey, shown);
+    _newProps->putText(kSkinKey, shown);
+    return isLoaded;
+}
+
+void V3DocViewWin::putInForce(const PropsHandle& changed)
+{
+    _propsIgnoredByView = propsUnion(_docview->propsApply(changed), _propsIgnoredByView);
+    _wm->currentScreen()->setFullUpdateInterval(_props->intOr(Setting::kFullUpdateInterval, 1));
+    _wm->currentScreen()->setTurboUpdateEnabled(_props->boolOr(Setting::kTurboUpdate, false));
+    setAccelerators(_wm->getAccTables().findWithPropOverrides("main", _props));
+    setDirty();
+}
+
+bool V3DocViewWin::saveSettings(const String32& path)
+{
+    if (!path.isEmpty())
+        _settingsFile = path;
+    const String8 name = string32ToUtf8(_settingsFile);
+    const bool isSaved = _fileState.saveSettingsFile(*_docview, _props, _settingsFile);
+    if (!isSaved)
+        ZRLog::writeError("Cannot save settings to %s", name.data());
+    ZRLog::writeInfo("V3DocViewWin::saveSettings(%s)", name.data());
+    return recordSave(isSaved, _settingsSaveFailed,
+                      N_("Could not save settings. Changes may be lost when Lorivanter closes."));
+}
+
+// -- the reading history ----------------------------------------------------------------------------------------------
+
+bool V3DocViewWin::loadHistory(const String32& path)
+{
+    ZRLog::writeTrace("V3DocViewWin::loadHistory( %s )", string32ToUtf8(path).data());
+    _historyFile = path;
+    return _fileState.loadHistoryFile(*_docview, path);
+}
+
+bool V3DocViewWin::saveHistory(const String32& path, bool exportBookmarks)
+{
+    if (!path.isEmpty())
+        _historyFile = path;
+    const String8 name = string32ToUtf8(_historyFile);
+    const bool isSaved = _fileState.saveHistoryFile(*_docview, _historyFile);
+    if (name.isEmpty())
+        ZRLog::writeError("Cannot write history file - no file name specified");
+    else if (!isSaved)
+        ZRLog::writeError("Cannot save reading history to %s", name.data());
+
+    // After the place, which matters more when the time or the disk runs out.
+    if (exportBookmarks && !name.isEmpty()) {
+        ZRLog::writeDebug("Exporting bookmarks to %s", string32ToUtf8(_notesDir).data());
+        _docview->exportBookmarks(_notesDir);
+    }
+    ZRLog::writeInfo("V3DocViewWin::saveHistory(%s)", name.data());
+    return recordSave(isSaved, _historySaveFailed,
+                      N_("Could not save reading position and bookmarks. Changes may be lost."));
+}
+
+bool V3DocViewWin::saveHistoryAndSettings(bool exportBookmarks)
+{
+    if (!_docview->hasOpenDocument())
+        return false;
+    const bool isHistorySaved = saveHistory({}, exportBookmarks);
+    return saveSettings() && isHistorySaved;
+}

@@ -1,0 +1,105 @@
+#include "app/menus/bookmark_menu.h"
+
+#include "app/commands.h"
+#include "core/log.h"
+#include "core/translation/translator.h"
+#include "view/doc_view.h"
+
+namespace {
+
+constexpr int kFewestSlots = 32;
+
+int commandOf(bool goToMode)
+{
+    return goToMode ? DCMD_SHORTCUT_MARK_GO : DCMD_SHORTCUT_MARK_SAVE;
+}
+
+const char* hintOf(bool goToMode, bool hasModeKey)
+{
+    if (goToMode) {
+        return hasModeKey ? N_("Short press $1 - go to bookmark,\n$2 - switch to SET mode")
+                          : N_("Short press $1 - go to bookmark,\nlong press - set bookmark");
+    }
+    return hasModeKey ? N_("$1 - set bookmark,\n$2 - switch to GO mode")
+                      : N_("Short press $1 - set bookmark,\nlong press - go to bookmark");
+}
+
+} // namespace
+
+ZRBookmarkMenu::ZRBookmarkMenu(ZRGUIWindowManager* wm, LVDocView* view, int pageSize, const Rect& rect, bool goToMode)
+    : ZRHistoryMenu(wm, view, translateToString32("Bookmarks"), U"#bookmarks", pageSize, rect)
+{
+    const ZRHistoryEntry* book = _view.currentHistoryRecord();
+    const int neededSlots = std::max(kFewestSlots, book ? book->lastUsedShortcut() + 1 : 0);
+    for (int number = 1; number <= neededSlots || itemCount() % _pageSize != 0; ++number)
+        addItem(std::make_unique<ZRBookmarkMenuItem>(this, number, _view,
+                                                     book ? book->findShortcutBookmark(number) : nullptr));
+    setMode(goToMode);
+}
+
+void ZRBookmarkMenu::setMode(bool goToMode)
+{
+    ZRLog::writeTrace("ZRBookmarkMenu::setMode");
+    _goToMode = goToMode;
+    setLabel(goToMode ? translateToString32("Go to bookmark") : translateToString32("Set bookmark"));
+    const bool hasModeKey = !getCommandKeyName(ACMD_BOOKMARK_MODE, 0).isEmpty();
+    setStatusText(hintWithKeys(hintOf(goToMode, hasModeKey), {ACMD_DLG_SELECT, ACMD_BOOKMARK_MODE}));
+    markForFullRedraw();
+}
+
+int ZRBookmarkMenu::firstSlotWithPage(int page) const
+{
+    for (int row = 0; row < itemCount(); ++row) {
+        if (slotAt(row)->page() == page)
+            return row;
+    }
+    return -1;
+}
+
+int ZRBookmarkMenu::findItemToHighlight()
+{
+    const int page = _view.currentPageIndex();
+    return page > 0 ? firstSlotWithPage(page) : -1; // the first page also stands for places that aren't shown
+}
+
+int ZRBookmarkMenu::defaultHoverIndex()
+{
+    constexpr int kPageOfEmptySlot = -1;
+    return _goToMode ? -1 : firstSlotWithPage(kPageOfEmptySlot);
+}
+
+bool ZRBookmarkMenu::onCommand(int command, int param)
+{
+    ZRBookmarkMenuItem* hovered = slotAt(_hoverIndex);
+    switch (command) {
+    case DCMD_SHORTCUT_MARK_SAVE:
+    case DCMD_SHORTCUT_MARK_GO:
+        closeMenu(command, _hoverIndex + 1);
+        return true;
+    case ACMD_BOOKMARK_MODE:
+    case ACMD_BOOKMARK_MODE_ALT:
+        setMode(!_goToMode);
+        return true;
+    case QV_CMD_DELETE_ITEM:
+        if (hovered && hovered->dropBookmark(_view))
+            markForFullRedraw();
+        return true;
+    case ACMD_DLG_CONTEXT_MENU:
+        if (hovered) {
+            openContextMenu({{DCMD_SHORTCUT_MARK_SAVE, N_("Set bookmark")},
+                             {DCMD_SHORTCUT_MARK_GO, N_("Go to bookmark")},
+                             {QV_CMD_DELETE_ITEM, N_("Delete bookmark"), hovered->bookmark() != nullptr}},
+                            commandOf(_goToMode));
+        }
+        return true;
+    default:
+        return ZRHistoryMenu::onCommand(command, param);
+    }
+}
+
+bool ZRBookmarkMenu::onItemSelect(int row, int param)
+{
+    if (isOnPage(row))
+        closeMenu(commandOf(param == KEY_FLAG_LONG_PRESS ? !_goToMode : _goToMode), row + 1);
+    return true;
+}

@@ -1,0 +1,81 @@
+#include "app/menus/recent_books_menu.h"
+
+#include "app/commands.h"
+#include "core/translation/translator.h"
+#include "view/doc_view.h"
+
+namespace {
+
+// The open book is the first of the history, and has no row.
+int historyIndexOf(int row)
+{
+    return row + 1;
+}
+
+String32 titleOf(const ZRHistoryEntry& book)
+{
+    if (book.title.isEmpty())
+        return book.fileName;
+    return book.series.isEmpty() ? book.title : book.title + U" - " + book.series;
+}
+
+} // namespace
+
+// The rows copy their texts: a save of the history may drop the oldest books while the menu is open.
+ZRRecentBooksMenu::ZRRecentBooksMenu(ZRGUIWindowManager* wm, LVDocView* view, int pageSize, const Rect& rect)
+    : ZRHistoryMenu(wm, view, translateToString32("Open recent book"), U"#recent-books", pageSize, rect)
+{
+    _view.savePosition();
+    const LVOwnedPtrList<ZRHistoryEntry>& books = _view.history().entries();
+    for (int index = historyIndexOf(0); index < books.count(); ++index) {
+        addItem(std::make_unique<ZRTwoLineMenuItem>(this, index, String32()))
+            ->setLines(books[index]->author, titleOf(*books[index]));
+    }
+    setStatusText(hintWithKeys(N_("$1 - open book\n$2, $3 - close"), {ACMD_DLG_SELECT, ACMD_DLG_OK, ACMD_DLG_CLOSE}));
+}
+
+bool ZRRecentBooksMenu::onCommand(int command, int param)
+{
+    switch (command) {
+    case ACMD_DLG_SCROLL_FORWARD:
+    case ACMD_DLG_SCROLL_BACK:
+        return ZRHistoryMenu::onCommand(command, 1);
+    case ACMD_OPEN_RECENT_BOOK:
+    case ACMD_DLG_SELECT:
+        return onItemSelect(_hoverIndex, KEY_FLAG_SHORT_PRESS);
+    case QV_CMD_DELETE_ITEM:
+        deleteRecord(_hoverIndex);
+        return true;
+    case ACMD_DLG_CONTEXT_MENU:
+        if (isOnPage(_hoverIndex)) {
+            openContextMenu({{ACMD_OPEN_RECENT_BOOK, N_("Open book")}, {QV_CMD_DELETE_ITEM, N_("Delete record")}},
+                            ACMD_OPEN_RECENT_BOOK);
+        }
+        return true;
+    default:
+        return ZRHistoryMenu::onCommand(command, param);
+    }
+}
+
+bool ZRRecentBooksMenu::onItemSelect(int row, int param)
+{
+    if (param == KEY_FLAG_LONG_PRESS) {
+        deleteRecord(row);
+    } else if (itemAt(row)) {
+        highlightItem(itemAt(row)->getId());
+        closeMenu(ACMD_OPEN_RECENT_BOOK, historyIndexOf(row));
+    } else {
+        closeMenu(0);
+    }
+    return true;
+}
+
+void ZRRecentBooksMenu::deleteRecord(int row)
+{
+    if (!isOnPage(row))
+        return;
+    LVOwnedPtrList<ZRHistoryEntry>& books = _view.history().entries();
+    if (historyIndexOf(row) < books.count())
+        books.remove(historyIndexOf(row));
+    removeItem(row);
+}

@@ -1,0 +1,15 @@
+// The other books of the reading history, the most recent first: to open one, or to forget it with all its bookmarks.
+#pragma once
+
+#include "app/menus/history_menu.h"
+
+class ZRRecentBooksMenu : public ZRHistoryMenu {
+public:
+    ZRRecentBooksMenu(ZRGUIWindowManager* wm, LVDocView* view, int pageSize, const Rect& rect);
+
+    bool onCommand(int command, int param) override;
+    bool onItemSelect(int row, int param) override; // a long press of its digit deletes the row
+
+private:
+    void deleteRecord(int row);
+};

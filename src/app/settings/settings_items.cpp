@@ -1,0 +1,93 @@
+#include "app/settings/settings_items.h"
+
+#include "app/commands.h"
+#include "app/document_window.h"
+#include "app/settings/tap_zone_settings.h"
+#include "app/settings/value_tables.h"
+#include "core/translation/translator.h"
+#include "core/version.h"
+#include "dravik.h"
+
+namespace {
+
+constexpr int kVersionDialogDelayMs = 150;
+
+bool versionDialogPending = false;
+
+void showPendingVersionDialog()
+{
+    versionDialogPending = false;
+    if (mainDocumentWindow)
+        mainDocumentWindow->showVersion();
+}
+
+} // namespace
+
+ZRMenu& addSettingsSubMenu(std::unique_ptr<ZRMenu> menu)
+{
+    ZRMenu& parent = *menu->getMenu();
+    menu->setSkinName(kSettingsSkinName);
+    menu->setAccelerators(parent.getAccelerators());
+    return *parent.addItem(std::move(menu));
+}
+
+ZRSettingsGroupMenu::ZRSettingsGroupMenu(ZRMenu& settingsMenu, int id, const String32& label,
+                                         const String32& description)
+    : ZRMenu(settingsMenu.getWindowManager(), &settingsMenu, id, label), _description(description)
+{
+}
+
+// The tap-zone window posts its id when it closes, and has stored all by then.
+bool ZRSettingsGroupMenu::onCommand(int command, int param)
+{
+    return command == kTapZonesMenuId || ZRMenu::onCommand(command, param);
+}
+
+ZRSkinSelectMenu::ZRSkinSelectMenu(ZRGUIWindowManager* wm, ZRMenu* parent, const PropsHandle& settings)
+    : ZRMenu(wm, parent, ACMD_SKIN_MENU, translateToString32("Skin"), nullptr, {}, {}, {}, settings, "app.skin.file")
+{
+    ValueTable skins;
+    for (const ZRSkinListItem& skin : wm->getSkinList())
+        skins.push_back({skin.getLabel(), skin.getName()});
+    fillMenuFromValueTable(*this, skins);
+}
+
+bool ZRSkinSelectMenu::onItemSelect(int index, int /*param*/)
+{
+    if (!isValidSelection(index))
+        return true;
+
+    const String32 name = itemAt(index)->getPropValue();
+    if (getRootPropsMenu() || _wm->loadSkinByName(name))
+        storeValueAndClose(name);
+    else
+        closeMenu(0);
+    return true;
+}
+
+ZRVersionMenuItem::ZRVersionMenuItem(ZRMenu* menu, int id) : ZRMenuItem(menu, id, translateToString32("Version")) {}
+
+String32 ZRVersionMenuItem::getValueText()
+{
+    return String32(kApplicationVersion);
+}
+
+// The dialog is the device's own: it opens once the menu has finished its drawing.
+bool ZRVersionMenuItem::onSelect()
+{
+    if (!std::exchange(versionDialogPending, true))
+        SetHardTimer("Version", showPendingVersionDialog, kVersionDialogDelayMs);
+    return true;
+}
+
+ZROTAUpdateMenuItem::ZROTAUpdateMenuItem(ZRMenu* menu)
+    : ZRMenuItem(menu, QV_CMD_OTA_UPDATE, translateToString32("Check for updates"))
+{
+}
+
+bool ZROTAUpdateMenuItem::onSelect()
+{
+    if (mainDocumentWindow)
+        mainDocumentWindow->requestUpdateCheck();
+    return true;
+}

@@ -1,0 +1,64 @@
+#include "device/dictionary/proxy_window.h"
+
+#include "device/device_screen.h"
+#include "device/dictionary/dialog.h"
+#include "device/shell_state.h"
+
+ZRQvDictionaryProxyWindow::ZRQvDictionaryProxyWindow(ZRQvDictionaryDialog* dialog)
+    : ZRGUIWindowBase(dialog->getWindowManager()), _target(*dialog)
+{
+    _target.beginRun(*this);
+    setAccelerators(_target.getAccelerators());
+    shellState.screen->useCallerFullFlag = true; // the panel is not to flash from word to word
+}
+
+void ZRQvDictionaryProxyWindow::closing()
+{
+    shellState.screen->useCallerFullFlag = false;
+    _target.endRun();
+}
+
+void ZRQvDictionaryProxyWindow::startWordSelection()
+{
+    _target.startWordSelection();
+}
+
+void ZRQvDictionaryProxyWindow::startWordSelectionAt(Point point)
+{
+    _target.startWordSelectionAt(point);
+}
+
+bool ZRQvDictionaryProxyWindow::onCommand(int command, int param)
+{
+    if (command != ACMD_DLG_CLOSE)
+        return _target.onCommand(command, param);
+    _wm->closeWindow(this);
+    return true;
+}
+
+bool ZRQvDictionaryProxyWindow::onTouchEvent(int x, int y, int action)
+{
+    return _target.onTouchEvent(x, y, action);
+}
+
+void ZRQvDictionaryProxyWindow::reconfigure(int changes)
+{
+    ZRGUIWindowBase::reconfigure(changes);
+    _target.reconfigure(changes);
+}
+
+bool ZRQvDictionaryProxyWindow::isDirty()
+{
+    return _target.isDirty();
+}
+
+// Only the manager asks for it, when another window has lain over this one.
+void ZRQvDictionaryProxyWindow::setDirty()
+{
+    _target.markForFullRedraw();
+}
+
+void ZRQvDictionaryProxyWindow::refresh()
+{
+    _target.refresh();
+}

@@ -1,0 +1,94 @@
+#include "device/services/standby.h"
+
+#include <algorithm>
+#include <climits>
+#include <utility>
+
+#include <dravik.h>
+
+#include "device/device_screen.h"
+#include "device/device_window_manager.h"
+#include "device/reader_timers.h"
+#include "device/services/book_cover.h"
+#include "device/services/system_panel.h"
+#include "device/shell_settings.h"
+#include "device/shell_state.h"
+#include "device/windows/quick_menu.h"
+
+namespace {
+
+constexpr int kDefaultMinutes = 5;
+constexpr int kMsPerMinute = 60 * 1000;
+
+bool frontLightWasOn = false;
+
+void putLightOut()
+{
+    frontLightWasOn = GetFrontlightEnabled() > 0;
+    if (frontLightWasOn)
+        SetFrontlightEnabled(0);
+}
+
+void restoreLight()
+{
+    if (std::exchange(frontLightWasOn, false))
+        SetFrontlightEnabled(1);
+}
+
+// With a flash, whatever the settings say: the cover would show through the page.
+void redrawFully()
+{
+    ZRQuorvelScreen& screen = *shellState.screen;
+    const int interval = screen.getFullUpdateInterval();
+    screen.setFullUpdateInterval(1);
+    shellState.windowManager->update(true);
+    screen.setFullUpdateInterval(interval);
+}
+
+} // namespace
+
+void resetStandbyTimer()
+{
+    if (shellState.exiting || !shellState.docWindow)
+        return;
+    const int minutes = std::min(intSetting(Setting::kStandbyMinutes, kDefaultMinutes), INT_MAX / kMsPerMinute);
+    if (minutes > 0 && QueryTouchpanel())
+        SetHardTimer("enterStandByMode", enterStandByMode, minutes * kMsPerMinute);
+    else
+        cancelStandbyTimer(); // the reader may have switched standby off a moment ago
+}
+
+void cancelStandbyTimer()
+{
+    ClearTimer(enterStandByMode);
+}
+
+void enterStandByMode()
+{
+    cancelPagePrefetch();
+    cancelCoverPreparation();
+    stopStatusTimers();
+    if (shellState.standby)
+        return;
+
+    cancelReaderCheckpoint();
+    saveReadingCheckpoint();
+    if (shellState.touchQuickMenuOpen && shellState.openQuickMenu)
+        shellState.openQuickMenu->closeAndRedraw();
+    hideSystemPanel(false);
+    drawStandbyScreen();
+    FullUpdate();
+    putLightOut();
+    shellState.standby = true;
+    cancelStandbyTimer();
+}
+
+void exitStandby()
+{
+    restoreLight();
+    redrawFully();
+    shellState.standby = false;
+    startStatusTimers();
+    scheduleCoverPreparation();
+    resetStandbyTimer();
+}

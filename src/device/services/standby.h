@@ -1,0 +1,8 @@
+// After some minutes without input the reader saves its place, shows the book's cover and puts the light out.
+#pragma once
+
+void resetStandbyTimer(); // after input
+void cancelStandbyTimer();
+
+void enterStandByMode();
+void exitStandby();
