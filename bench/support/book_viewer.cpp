@@ -23,7 +23,8 @@ constexpr std::pair<const Char8*, const Char8*> kShippedSettings[] = {
     {Setting::kHeaderFontSize, "26"},        {Setting::kMarginLeft, "60"},
     {Setting::kMarginRight, "60"},           {Setting::kMarginTop, "20"},
     {Setting::kMarginBottom, "40"},          {Setting::kRenderDpi, "212"},
-    {Setting::kEmbeddedLanguages, "1"},      {Setting::kSpaceCondensing, "75"},
+    {Setting::kEmbeddedLanguages, "1"},      {Setting::kRoundedCorners, "50"},
+    {Setting::kSpaceCondensing, "75"},
 };
 
 int depthWithEngine()

@@ -103,11 +103,6 @@ void deliverNextEvent()
     receiverOf(event)(event.type, event.p1, event.p2);
 }
 
-Milliseconds timeToNextTimer()
-{
-    return loop.timers.empty() ? Milliseconds::max() : std::max(loop.timers.front().due - now(), Milliseconds(0));
-}
-
 void fire(std::vector<Timer>::iterator timer)
 {
     const DravikTimerProc proc = timer->proc;
@@ -191,6 +186,11 @@ void waitForAnyPress(Milliseconds time)
     }
 }
 
+Milliseconds timeToNextTimer()
+{
+    return loop.timers.empty() ? Milliseconds::max() : std::max(loop.timers.front().due - now(), Milliseconds(0));
+}
+
 bool runNextTimer(Milliseconds& timeLeft)
 {
     const bool isDueInTime = timeToNextTimer() <= timeLeft;
@@ -201,6 +201,14 @@ bool runNextTimer(Milliseconds& timeLeft)
     if (isDueInTime)
         fire(loop.timers.begin());
     return isDueInTime;
+}
+
+void skipToNextTimer()
+{
+    if (loop.timers.empty())
+        return;
+    loop.scriptTime += timeToNextTimer();
+    fire(loop.timers.begin());
 }
 
 bool fireTimer(const std::string& name)

@@ -27,9 +27,12 @@ void postPinch(Position middle, int fromDistance, int toDistance);
 // For the window's messages: waits that long, or until a key or a touch, which then goes nowhere.
 void waitForAnyPress(Milliseconds time);
 
+Milliseconds timeToNextTimer(); // the longest there is when none is armed
+
 // For scripts, whose clock stands still but here: sleeps until the next timer and fires it, or sleeps all the time
 // that is left and says false.
 bool runNextTimer(Milliseconds& timeLeft);
+void skipToNextTimer();                  // the same without sleeping
 bool fireTimer(const std::string& name); // false when it is not armed
 std::string armedTimerNames();
 

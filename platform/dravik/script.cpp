@@ -8,6 +8,7 @@
 #include "box.h"
 #include "environment.h"
 #include "screen.h"
+#include "window.h"
 
 namespace dravik {
 
@@ -15,6 +16,7 @@ namespace {
 
 constexpr int kFailedScriptStatus = 70;
 constexpr Milliseconds kLongestAwait{60'000};
+constexpr Milliseconds kRest{500};
 
 // None when the text holds anything else.
 std::vector<int> numbersOf(const std::string& text)
@@ -31,8 +33,10 @@ std::vector<int> numbersOf(const std::string& text)
 Script::Script()
 {
     const std::string path = environmentText("DRAVIK_SCRIPT");
-    if (path.empty())
+    if (hasWindow())
         return;
+    if (path.empty())
+        fail("there is neither a window nor a script");
     _file.open(path);
     if (!_file)
         fail("cannot read the script " + path);
@@ -46,7 +50,7 @@ Script::~Script()
 
 void Script::step()
 {
-    if (_isWaiting) {
+    if (_wait != Wait::None) {
         goOnWaiting();
     } else if (!std::getline(_file >> std::ws, _line)) {
         CloseApp();
@@ -72,12 +76,15 @@ bool Script::run(const std::string& command, const std::string& argument)
         CloseApp();
     } else if (command == "note") {
         logLine(_line);
+    } else if (command == "next-timer") {
+        skipToNextTimer();
     } else if (command == "timers") {
         logLine("timers " + armedTimerNames());
     } else if (command == "await") {
-        _isWaiting = true;
-        _timeLeft = kLongestAwait;
+        startWaiting(Wait::ForLine, kLongestAwait);
         _awaited = argument;
+    } else if (command == "settle") {
+        startWaiting(Wait::ForRest, kLongestAwait);
     } else {
         return runWithNumbers(command, argument);
     }
@@ -101,23 +108,28 @@ bool Script::runWithNumbers(const std::string& command, const std::string& argum
     } else if (is("event", 3)) {
         postEvent(n[0], n[1], n[2]);
     } else if (is("wait", 1) && n[0] >= 0) {
-        _isWaiting = true;
-        _timeLeft = Milliseconds(n[0]);
-        _awaited.clear();
+        startWaiting(Wait::ForTime, Milliseconds(n[0]));
     } else {
         return false;
     }
     return true;
 }
 
+void Script::startWaiting(Wait wait, Milliseconds longest)
+{
+    _wait = wait;
+    _timeLeft = longest;
+}
+
 void Script::goOnWaiting()
 {
-    if (_awaited.empty())
-        _isWaiting = runNextTimer(_timeLeft);
-    else if (hasAwaitedLineCome())
-        _isWaiting = false;
-    else if (!runNextTimer(_timeLeft))
-        fail("waited in vain for " + _awaited);
+    const bool isFulfilled =
+        (_wait == Wait::ForLine && hasAwaitedLineCome()) || (_wait == Wait::ForRest && timeToNextTimer() > kRest);
+    if (!isFulfilled && runNextTimer(_timeLeft))
+        return;
+    if (!isFulfilled && _wait != Wait::ForTime)
+        fail("no end of " + _line);
+    _wait = Wait::None;
 }
 
 bool Script::hasAwaitedLineCome()

@@ -9,7 +9,9 @@
 //   event 32 1 0           any event
 //   wait 1600              lets the timers run, in real time
 //   await dialog 1|        lets them run until a log line, later than the one awaited last, begins like this
+//   settle                 lets them run until none is due for half a second: work done in slices has ended
 //   timer LockDevice       fires an armed timer now
+//   next-timer             fires the timer that is due next, if any, without waiting for it
 //   timers                 logs the names of the armed timers
 //   answer 1               the button, command, cell, page, orientation or text for the open box
 //   cancel                 leaves the open box
@@ -17,8 +19,9 @@
 //   note anything          logs itself, to mark a place
 //   quit                   EVT_EXIT, as at the end of the file
 //
-// Timers run only in "wait" and "await", so a script does the same on a fast and on a slow machine. Lines that begin
-// with "#" are skipped. One that cannot be carried out is logged as "error ..." and ends the process with status 70.
+// Timers run only in "wait", "await" and "settle", so a script does the same on a fast and on a slow machine. Lines
+// that begin with "#" are skipped. One that cannot be carried out is logged as "error ..." and ends the process with
+// status 70.
 #pragma once
 
 #include <deque>
@@ -40,15 +43,18 @@ public:
     void step();
 
 private:
+    enum class Wait { None, ForTime, ForLine, ForRest };
+
     bool run(const std::string& command, const std::string& argument);
     bool runWithNumbers(const std::string& command, const std::string& argument);
+    void startWaiting(Wait wait, Milliseconds longest);
     void goOnWaiting();
     bool hasAwaitedLineCome();
     [[noreturn]] void fail(const std::string& reason) const;
 
     std::ifstream _file;
     std::string _line;
-    bool _isWaiting = false;
+    Wait _wait = Wait::None;
     Milliseconds _timeLeft{};
     std::string _awaited;
     std::deque<std::string> _logged;

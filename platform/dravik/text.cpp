@@ -15,6 +15,8 @@ namespace {
 constexpr char kFaceName[] = "DejaVu Sans";
 constexpr char kRegularFile[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
 constexpr char kBoldFile[] = "/usr/share/fonts/truetype/dejavu/DejaVuSans-Bold.ttf";
+constexpr char kFallbackFile[] =
+    "/usr/share/fonts-droid-fallback/truetype/DroidSansFallback.ttf"; // Far Eastern scripts
 
 class Faces {
 public:
@@ -23,10 +25,10 @@ public:
     // Valid until the next call; null when the font is missing.
     FT_GlyphSlot glyph(const Pen& pen, char32_t character, FT_Int32 flags)
     {
-        if (!_library && FT_Init_FreeType(&_library) != 0)
-            return nullptr;
-        FT_Face& face = pen.isBold ? _bold : _regular;
-        if (!face && FT_New_Face(_library, pen.isBold ? kBoldFile : kRegularFile, 0, &face) != 0)
+        FT_Face face = pen.isBold ? opened(_bold, kBoldFile) : opened(_regular, kRegularFile);
+        if (!hasGlyph(face, character) && hasGlyph(opened(_fallback, kFallbackFile), character))
+            face = _fallback;
+        if (!face)
             return nullptr;
         if (face->size->metrics.y_ppem != pen.size && FT_Set_Pixel_Sizes(face, 0, FT_UInt(pen.size)) != 0)
             return nullptr;
@@ -34,9 +36,19 @@ public:
     }
 
 private:
+    static bool hasGlyph(FT_Face face, char32_t character) { return face && FT_Get_Char_Index(face, character) != 0; }
+
+    FT_Face opened(FT_Face& face, const char* file)
+    {
+        if (!face && (_library || FT_Init_FreeType(&_library) == 0))
+            FT_New_Face(_library, file, 0, &face);
+        return face;
+    }
+
     FT_Library _library = nullptr;
     FT_Face _regular = nullptr;
     FT_Face _bold = nullptr;
+    FT_Face _fallback = nullptr;
 } faces;
 
 DravikFont headerFont{.color = DK_BLACK, .size = 32, .height = 38, .antialias = 1};

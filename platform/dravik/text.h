@@ -1,4 +1,4 @@
-// Texts in UTF-8, drawn in the one face that the stand-in has.
+// Texts in UTF-8, drawn in the one face that the stand-in has, with a second for the characters that it lacks.
 #pragma once
 
 #include <string>

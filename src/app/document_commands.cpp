@@ -5,8 +5,8 @@
 #include "app/command_names.h"
 #include "app/commands.h"
 #include "app/dialogs/cite_window.h"
+#include "app/messages.h"
 #include "core/log.h"
-#include "dravik.h"
 #include "view/doc_view.h"
 #include "view/setting_keys.h"
 
@@ -126,7 +126,6 @@ void V3DocViewWin::openRecentBook(int index)
     // A file that has gone leaves the book open. One that is damaged has closed it by the time that shows.
     if (loadDocument(wanted) || _docview->hasOpenDocument() || current.isEmpty())
         return;
-    constexpr int kMessageMs = 2000;
-    Message(ICON_WARNING, "Lorivanter", "@Cant_open_file", kMessageMs);
+    showMessage(ICON_WARNING, "@Cant_open_file");
     loadDocument(current);
 }

@@ -188,7 +188,8 @@ void appendProgramInfo(String8& table, const ZRGUIWindowManager& windowManager, 
 
 void V3DocViewWin::showDocumentInfo()
 {
-    String8 table = "<table><col width=\"30%\"/><col width=\"70%\"/>\n";
+    // A hyphen would look like a part of a path or an id.
+    String8 table = "<table style=\"hyphenate: none\"><col width=\"30%\"/><col width=\"70%\"/>\n";
     appendStatus(table, *_docview);
     appendFileInfo(table, *_docview->docProps());
     appendBookInfo(table, *_docview->docProps(), *_docview->document());

@@ -2,18 +2,17 @@
 #include "app/document_window.h"
 
 #include "app/commands.h"
+#include "app/messages.h"
+#include "app/reader_setting_keys.h"
 #include "app/tap_actions.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
-#include "dravik.h"
 #include "view/doc_view.h"
 #include "view/setting_keys.h"
 
 namespace {
 
-constexpr Char8 kSkinKey[] = "app.skin.file";
-constexpr Char8 kOrientationKey[] = "zrq.quorvel.orientation";
 constexpr int kInfoPageFontSize = 26;
 
 // Saves are tried again every few seconds: the reader is told of the first failure only.
@@ -22,7 +21,7 @@ bool recordSave(bool isSaved, bool& lastSaveFailed, const char* warning)
     constexpr int kWarningMs = 4000;
     const bool wasTold = std::exchange(lastSaveFailed, !isSaved);
     if (!isSaved && !wasTold)
-        Message(ICON_WARNING, "Lorivanter", translateUiText(warning), kWarningMs);
+        showMessage(ICON_WARNING, translateUiText(warning), kWarningMs);
     return isSaved;
 }
 
@@ -55,12 +54,12 @@ PropsHandle V3DocViewWin::refreshPropCopies()
 
 void V3DocViewWin::applySettings()
 {
-    if (_props->textOr(kSkinKey, "") != _newProps->textOr(kSkinKey, ""))
+    if (_props->textOr(Setting::kSkinFile, "") != _newProps->textOr(Setting::kSkinFile, ""))
         loadChosenSkin();
 
     const PropsHandle changed = propsChangedEntries(_props, _newProps);
     ZRLog::writeTrace("applySettings() - %d options changed", changed->entryCount());
-    if (changed->contains(kOrientationKey)) {
+    if (changed->contains(Setting::kOrientation)) {
         ZRLog::writeTrace("QV orientation have changed");
         _wm->postCommand(ACMD_ORIENTATION_MENU, kOrientationFromSettings);
     }
@@ -71,11 +70,11 @@ void V3DocViewWin::applySettings()
 // Afterwards the settings and their working copy both name the skin that is shown.
 bool V3DocViewWin::loadChosenSkin()
 {
-    const String32 chosen = _newProps->textOr(kSkinKey, "");
+    const String32 chosen = _newProps->textOr(Setting::kSkinFile, "");
     const bool isLoaded = _wm->loadSkinByName(chosen);
-    const String32 shown = isLoaded ? chosen : _props->textOr(kSkinKey, "");
-    _props->putText(kSkinKey, shown);
-    _newProps->putText(kSkinKey, shown);
+    const String32 shown = isLoaded ? chosen : _props->textOr(Setting::kSkinFile, "");
+    _props->putText(Setting::kSkinFile, shown);
+    _newProps->putText(Setting::kSkinFile, shown);
     return isLoaded;
 }
 

@@ -30,14 +30,6 @@ int gaugeBetween(int from, int to, int percent)
     return from + (to - from) * percent / 100;
 }
 
-// "story.css" for "story.fb2.zip" and for "story.epub".
-String32 ownStyleSheetOf(const String32& book)
-{
-    const int fb2 = book.findChars(U".fb2");
-    return (fb2 >= 0 ? book.substr(0, fb2) : LVPathDirectoryPart(book, true) + LVPathNameWithoutExtension(book)) +
-           U".css";
-}
-
 } // namespace
 
 V3DocViewWin::V3DocViewWin(ZRGUIWindowManager* windowManager, const String32& dataDir)
@@ -145,7 +137,7 @@ void V3DocViewWin::OnLoadFileFormatDetected(int formatId)
 {
     ZRLog::writeTrace("OnLoadFileFormatDetected(%d)", formatId);
     const String32& book = _docview->fileName();
-    if (applyStyleSheetFile(ownStyleSheetOf(book)))
+    if (applyStyleSheetFile(bookPathStem(book) + U".css"))
         return;
 
     const String32 name = styleSheetFileFor(formatId);

@@ -1,6 +1,7 @@
 #include "app/settings_files.h"
 
 #include "core/files.h"
+#include "core/paths.h"
 #include "stream/memory_stream.h"
 #include "stream/open_path.h"
 #include "view/doc_view.h"
@@ -86,4 +87,11 @@ bool SettingsFileState::saveHistoryFile(LVDocView& view, const String32& path)
     view.savePosition();
     view.history().entries().dropAfter(kMaxBooksInHistory - 1);
     return writeFileAndCopy(path, _historyRestoredFrom, view.history());
+}
+
+String32 bookPathStem(const String32& bookPath)
+{
+    const int fb2 = bookPath.findAscii(".fb2");
+    return fb2 >= 0 ? bookPath.substr(0, fb2)
+                    : LVPathDirectoryPart(bookPath, true) + LVPathNameWithoutExtension(bookPath);
 }

@@ -28,3 +28,7 @@ private:
     String32 _settingsRestoredFrom;
     String32 _historyRestoredFrom;
 };
+
+// What the names of a book's own settings and stylesheet begin with: "/b/story" for "/b/story.epub" and for
+// "/b/story.fb2.zip".
+String32 bookPathStem(const String32& bookPath);

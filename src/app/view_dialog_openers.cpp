@@ -6,6 +6,7 @@
 #include "app/dialogs/links_dialog.h"
 #include "app/dialogs/number_dialog.h"
 #include "app/dialogs/screen_keyboard.h"
+#include "app/dialogs/text_page.h"
 #include "app/dialogs/toc_dialog.h"
 #include "app/dictionary/local_dictionary.h"
 #include "app/fb2_fragment.h"
@@ -18,10 +19,10 @@
 
 namespace {
 
-void activateWithKeys(ZRGUIWindowBase* window, const char* keyTable)
+void activateWithDialogKeys(ZRGUIWindowBase* window)
 {
     ZRGUIWindowManager& windowManager = *window->getWindowManager();
-    window->setAccelerators(windowManager.getAccTables().find(keyTable));
+    window->setAccelerators(windowManager.getAccTables().find("dialog"));
     windowManager.activateWindow(window);
 }
 
@@ -62,7 +63,7 @@ String8 keyHelpText(const KeyAcceleratorTable& keys)
 
 LVDocView& ZRViewDialog::showTextPage(const String32& title, const String8& text)
 {
-    auto* page = new ZRViewDialog(_wm, title, text, _wm->currentScreen()->getRect(), true);
+    auto* page = new ZRTextPage(_wm, title, text);
     _wm->activateWindow(page);
     return *page->getDocView();
 }
@@ -78,23 +79,21 @@ void ZRViewDialog::showKeyHelp()
 
 void ZRViewDialog::showTocDialog()
 {
-    activateWithKeys(new ZRTOCDialog(_wm, translateToString32("Table of contents"), ACMD_GO_PAGE,
-                                     _docview->totalPages(), _docview.get()),
-                     "dialog");
+    activateWithDialogKeys(new ZRTOCDialog(_wm, translateToString32("Table of contents"), ACMD_GO_PAGE,
+                                           _docview->totalPages(), _docview.get()));
 }
 
 void ZRViewDialog::showGoToPercentDialog()
 {
-    activateWithKeys(
-        new ZRNumberEditDialog(_wm, translateToString32("Enter position percent"), {}, ACMD_GO_PERCENT, 0, 100),
-        "dialog");
+    activateWithDialogKeys(
+        new ZRNumberEditDialog(_wm, translateToString32("Enter position percent"), {}, ACMD_GO_PERCENT, 0, 100));
 }
 
 bool ZRViewDialog::showLinksDialog(bool toolbarFirst)
 {
     ZRLinksDialog* dialog = ZRLinksDialog::create(_wm, this, toolbarFirst);
     if (dialog)
-        activateWithKeys(dialog, "menu");
+        activateWithDialogKeys(dialog);
     return dialog != nullptr;
 }
 

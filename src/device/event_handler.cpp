@@ -7,6 +7,7 @@
 #include <dravik.h>
 
 #include "app/commands.h"
+#include "app/messages.h"
 #include "core/device_path.h"
 #include "core/files.h"
 #include "core/log.h"
@@ -54,8 +55,7 @@ void refuseDevice()
     shellState.unsupportedDevice = true;
     fprintf(stderr, "[zrq] Unsupported model/firmware: model=%s firmware=%s\n", orUnknown(GetDeviceModel()),
             orUnknown(GetSoftwareVersion()));
-    Message(ICON_WARNING, "Lorivanter", "Unknown model or unsupported firmware API. See the included guide.",
-            kMessageMs);
+    showMessage(ICON_WARNING, "Unknown model or unsupported firmware API. See the included guide.", kMessageMs);
     CloseApp();
 }
 
@@ -73,7 +73,7 @@ bool announceUpdate()
     if (!LVIsExistingFileUtf8(marker))
         return false;
     const String8 text = translateToString8("Updated to v") + kApplicationVersion + " / " + kApplicationDate;
-    Message(ICON_INFORMATION, "Lorivanter", text.data(), kMessageMs);
+    showMessage(ICON_INFORMATION, text.data(), kMessageMs);
     dk_unlink(marker.data());
     return true;
 }

@@ -7,6 +7,7 @@
 #include <ucontext.h>
 #include <unistd.h>
 
+#include "app/messages.h"
 #include "core/device_path.h"
 #include "core/log.h"
 #include "core/version.h"
@@ -23,8 +24,6 @@ enum ExitStatus : int {
     ExitStartFailed = 2,
     ExitSignalBase = 128, // plus the signal's number
 };
-
-constexpr int kMessageMs = 2000;
 
 struct CodePlace {
     unsigned long programCounter = 0;
@@ -88,7 +87,7 @@ int main(int argc, char** argv)
 
     if (argc < 2 || argv[1][0] == '\0') {
         constexpr char kNoBook[] = "No book to open!";
-        Message(ICON_WARNING, "Lorivanter", kNoBook, kMessageMs);
+        showMessage(ICON_WARNING, kNoBook);
         puts(kNoBook);
         return ExitNoBook;
     }
@@ -96,7 +95,7 @@ int main(int argc, char** argv)
     const String8 bookPath = devicePath(argv[1]);
     fprintf(stderr, "[zrq-fw6-r5] initializing document: %s\n", bookPath.data());
     if (!InitDoc(argv[0], bookPath.data())) {
-        Message(ICON_WARNING, "Lorivanter", "@Cant_open_file", kMessageMs);
+        showMessage(ICON_WARNING, "@Cant_open_file");
         return ExitStartFailed;
     }
 

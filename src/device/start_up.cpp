@@ -10,6 +10,7 @@
 #include "app/device_features.h"
 #include "app/engine_start_up.h"
 #include "app/key_map_loading.h"
+#include "app/settings_files.h"
 #include "core/device_path.h"
 #include "core/files.h"
 #include "core/log.h"
@@ -88,13 +89,10 @@ void installTranslation(const String8& language)
     ZRI18NTranslator::installMain(translator.release());
 }
 
-String32 manualPath(const String8& language)
+bool useManual(V3DocViewWin& window, const String8& language)
 {
-    if (language.isEmpty())
-        return installedPath("manual/zrq-manual-en.fb2");
     const String8 name = String8("manual/zrq-manual-") + language + ".fb2";
-    const String32 installed = installedPath(name.data());
-    return LVIsExistingFile(installed) ? installed : cardPath(name.data());
+    return window.setManualFile(installedPath(name.data())) || window.setManualFile(cardPath(name.data()));
 }
 
 bool startEngine(const char* programPath)
@@ -141,21 +139,12 @@ PropsHandle readDefaults()
     return defaults;
 }
 
-// "a_zrq.ini" for both "a.epub" and "a.fb2.zip".
-String32 settingsPathOfBook(const String32& book)
-{
-    const int fb2 = book.findAscii(".fb2");
-    const String32 stem =
-        fb2 >= 0 ? book.substr(0, fb2) : LVPathDirectoryPart(book, true) + LVPathNameWithoutExtension(book);
-    return stem + U"_zrq.ini";
-}
-
 // Lays the first settings file that there is over `settings`. Gives its path, or where the first save is to go.
 String32 readFirstSettingsFile(const String32& book, const PropsHandle& settings)
 {
     constexpr char kName[] = "zrq.ini";
     ZRLog::writeTrace("choosing init file...");
-    for (const String32& path : {settingsPathOfBook(book), LVPathDirectoryPart(book, true) + String32(kName),
+    for (const String32& path : {bookPathStem(book) + U"_zrq.ini", LVPathDirectoryPart(book, true) + String32(kName),
                                  configPath(kName), cardPath(kName), installedPath(kName)}) {
         ZRLog::writeDebug("Try %s file", string32ToUtf8(path).data());
         if (readProps(path, settings))
@@ -275,7 +264,8 @@ void giveWindowItsFiles(V3DocViewWin& window)
 {
     constexpr char kCover[] = "zrq_def_cover.png";
     constexpr char kStyleSheet[] = "fb2.css";
-    window.setManualFile(manualPath(shellState.globals->language()));
+    if (!useManual(window, shellState.globals->language()))
+        useManual(window, "en");
     useFirstOf({configPath(kCover), cardPath(kCover), installedPath(kCover)},
                [&](const String32& path) { return window.loadDefaultCover(path); });
     useFirstOf({configPath(kStyleSheet), installedPath(kStyleSheet), cardPath(kStyleSheet)},
@@ -283,10 +273,10 @@ void giveWindowItsFiles(V3DocViewWin& window)
     window.setNotesDir(devicePath32("/mnt/ext1/zrq_notes/"));
 }
 
-// No file gives these two a default, and the settings menu has to show what is in use.
+// The settings menu has to show what is in use: choosing what it shows already is no change.
 void recordStartUpChoices(ZRGUIWindowManager& manager, int angle, const PropsHandle& settings)
 {
-    settings->putIntIfAbsent(Setting::kOrientation, angle);
+    settings->putInt(Setting::kOrientation, angle);
     for (const ZRSkinListItem& skin : manager.getSkinList()) {
         if (skin.getPath() == manager.getSkinPath())
             settings->putTextIfAbsent(Setting::kSkinFile, skin.getName());

@@ -145,6 +145,7 @@ public:
     // After a failure the document is partly filled and good for nothing: parse the book into a new one.
     bool loadFromCacheFile(CacheLoadingCallback* loading = nullptr, LVDocViewCallback* progress = nullptr) override;
     bool createCacheFile() override;
+    void forbidCacheFile() { _cacheFailed = true; } // for a part of a book, which would come back as the whole
     // Gives the document a cache file and saves it. With a limited timer the saving is left to updateCacheFile.
     SaveResult swapToCache(const DeadlineTimer& timer) override;
     // Saves what has changed, if there is a cache file, going on where the last call ran out of time.

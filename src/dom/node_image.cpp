@@ -24,6 +24,7 @@ public:
         const ImageSourceRef source = _document.imageSourceByRef(_reference);
         return source && source->decodeTo(callback);
     }
+    bool promisesRowsInOrder() const override { return true; } // the pictures of a book are never tiled
 
 private:
     ldomDocument& _document;

@@ -1,6 +1,7 @@
 #include "dom/render_settings.h"
 
 #include "core/properties/properties.h"
+#include "core/version.h"
 #include "graphics/fonts/font_manager.h"
 #include "render/style_metrics.h"
 #include "style/language/hyphenation_manager.h"
@@ -25,6 +26,12 @@ uint32_t fontSettingsHash(const LVFontManager& fonts, int documentId)
                    fonts.fallbackFaceListText().hashCode());
 }
 
+// After an update of the program, lines may break otherwise than those that the cached pages were cut for.
+uint32_t programVersionHash()
+{
+    return (String8(kEngineVersion) + kApplicationVersion).hashCode();
+}
+
 } // namespace
 
 bool ImageScalingOptions::update(ZRPropAccessor& properties, int fontSize, bool zoomIn, bool isInline)
@@ -41,9 +48,6 @@ bool ImageScalingOptions::update(ZRPropAccessor& properties, int fontSize, bool 
         wanted.scale = automaticScaleFor(fontSize);
     if (wanted.scale == 1)
         wanted.mode = kModeNone;
-
-    properties.putInt(modeKey.data(), wanted.mode);
-    properties.putInt(scaleKey.data(), wanted.scale);
     return std::exchange(*this, wanted) != wanted;
 }
 
@@ -57,7 +61,8 @@ uint32_t DocumentImageScaling::hash() const
 
 uint32_t renderSettingsHash(int documentId, bool withTextSettings)
 {
-    const uint32_t hash = mixHash(globalFontManager ? fontSettingsHash(*globalFontManager, documentId) : 0, renderDpi);
+    const uint32_t hash = mixHash(globalFontManager ? fontSettingsHash(*globalFontManager, documentId) : 0, renderDpi,
+                                  programVersionHash());
     if (!withTextSettings)
         return hash;
     return mixHash(hash, TextLanguageManager::settingsHash(), HyphenationManager::leftMinimum(),

@@ -12,8 +12,7 @@ struct ImageScalingOptions {
     static constexpr int kModeWholeSteps = 1;
     static constexpr int kModeFree = 2;
 
-    // Takes the pair from the settings, resolves an automatic scale by the font size and writes the outcome back. True
-    // when the pair has changed.
+    // Takes the pair from the settings and resolves an automatic scale by the font size. True when it has changed.
     bool update(ZRPropAccessor& properties, int fontSize, bool zoomIn, bool isInline);
 
     bool operator==(const ImageScalingOptions&) const = default;

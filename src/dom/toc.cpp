@@ -31,6 +31,14 @@ int topOf(const ldomXPointerBase& position)
 
 } // namespace
 
+String32 sectionTitleText(const ldomNode* section)
+{
+    constexpr int kMaxLength = 1024;
+    int counter = 0;
+    const ldomNode* title = section ? section->findChildByIdThroughBoxes(1, ElementId::title, counter) : nullptr;
+    return title ? title->textContent(' ', kMaxLength) : String32();
+}
+
 // -- BookPlace --------------------------------------------------------------------------------------------------------
 
 const String32& BookPlace::path()

@@ -121,3 +121,6 @@ private:
     String32 _source;
     LVOwnedPtrList<LVPageMapItem> _items;
 };
+
+// The text of the "title" child of a section or a body; empty without one.
+String32 sectionTitleText(const ldomNode* section);

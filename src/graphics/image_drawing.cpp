@@ -1,15 +1,15 @@
 #include "graphics/image_drawing.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "graphics/base_draw_buf.h"
 #include "graphics/color_rows.h"
-#include "graphics/smooth_scaler.h"
 
 LVImageScaledDrawCallback::LVImageScaledDrawCallback(LVBaseDrawBuf& target, const ImageSourceRef& image, int x, int y,
                                                      int width, int height, const ImageDrawingOptions& options)
-    : _target(target), _x(x), _y(y), _width(width), _height(height), _sourceWidth(image->imageWidth()),
-      _sourceHeight(image->imageHeight()), _options(options), _hasBorder(image->ninePatchInfo())
+    : _target(target), _x(x), _y(y), _sourceWidth(image->imageWidth()), _sourceHeight(image->imageHeight()),
+      _options(options), _hasBorder(image->ninePatchInfo()), _rowsComeInOrder(image->promisesRowsInOrder())
 {
     const Rect clip = target.drawableRect();
     const Rect visible = {std::max(clip.left - x, 0), std::max(clip.top - y, 0), std::min(clip.right - x, width),
@@ -20,10 +20,12 @@ LVImageScaledDrawCallback::LVImageScaledDrawCallback(LVBaseDrawBuf& target, cons
 
     const bool isScaled = width != _sourceWidth || height != _sourceHeight;
     if (options.smooth && isScaled && !_hasBorder)
-        _collected = allocatePixels<Color32>(_sourceWidth, _sourceHeight);
-    if (_collected) {
-        constexpr Color32 kTransparentWhite = 0xFFFFFFFF; // for rows that never come
-        std::fill_n(_collected.get(), size_t(_sourceWidth) * size_t(_sourceHeight), kTransparentWhite);
+        _smoothScaler = SmoothRowScaler::create(_sourceWidth, _sourceHeight, width, height, _rowsComeInOrder);
+    if (_smoothScaler) {
+        _nextSmoothRow = visible.top;
+        _visibleColors.resize(size_t(width));
+        if (!_rowsComeInOrder)
+            blankRemainingRows();
         return;
     }
 
@@ -45,8 +47,10 @@ bool LVImageScaledDrawCallback::lineDecoded(LVImageSource&, int row, const Color
     const int border = _hasBorder ? 1 : 0;
     if (row < border || row >= _sourceHeight - border)
         return true;
-    if (_collected) {
-        std::copy_n(pixels, _sourceWidth, _collected.get() + size_t(row) * size_t(_sourceWidth));
+    if (_smoothScaler) {
+        std::copy_n(pixels, _sourceWidth, _smoothScaler->placeOfSourceRow(row));
+        if (_rowsComeInOrder)
+            drawSmoothRowsAbove(_filledSourceRows = row + 1);
         return true;
     }
 
@@ -62,17 +66,30 @@ bool LVImageScaledDrawCallback::lineDecoded(LVImageSource&, int row, const Color
 
 void LVImageScaledDrawCallback::endDecode(LVImageSource&, bool)
 {
-    if (_collected)
-        drawSmoothly();
+    if (!_smoothScaler)
+        return;
+    blankRemainingRows();
+    drawSmoothRowsAbove(INT_MAX);
 }
 
-void LVImageScaledDrawCallback::drawSmoothly()
+// For rows that never come.
+void LVImageScaledDrawCallback::blankRemainingRows()
 {
-    const PixelArray<Color32> scaled =
-        qSmoothScaleImage(_collected.get(), _sourceWidth, _sourceHeight, false, _width, _height);
-    _collected.reset();
-    for (int row = _visible.top; scaled && row < _visible.bottom; ++row)
-        drawRow(row, scaled.get() + size_t(row) * size_t(_width) + _visible.left);
+    constexpr Color32 kTransparentWhite = 0xFFFFFFFF;
+    while (_filledSourceRows < _sourceHeight) {
+        std::fill_n(_smoothScaler->placeOfSourceRow(_filledSourceRows++), _sourceWidth, kTransparentWhite);
+        if (_rowsComeInOrder)
+            drawSmoothRowsAbove(_filledSourceRows);
+    }
+}
+
+void LVImageScaledDrawCallback::drawSmoothRowsAbove(int sourceRow)
+{
+    for (; _nextSmoothRow < _visible.bottom && _smoothScaler->lastSourceRowFor(_nextSmoothRow) < sourceRow;
+         ++_nextSmoothRow) {
+        _smoothScaler->scaleRow(_nextSmoothRow, _visibleColors.data());
+        drawRow(_nextSmoothRow, _visibleColors.data() + _visible.left);
+    }
 }
 
 void LVImageScaledDrawCallback::drawRow(int row, const Color32* colors)

@@ -1,11 +1,11 @@
 // How an image gets into a draw buffer: the source decodes itself into an LVImageScaledDrawCallback, which scales,
-// clips, blends and converts each row and writes it at once. Only smooth scaling collects the whole image first.
+// clips, blends and converts each row and writes it at once. Smooth scaling keeps the few rows that it mixes.
 #pragma once
 
 #include <vector>
 
 #include "graphics/images/image_source.h"
-#include "graphics/pixel_memory.h"
+#include "graphics/smooth_scaler.h"
 
 class LVBaseDrawBuf;
 
@@ -25,15 +25,14 @@ public:
     void endDecode(LVImageSource& source, bool failed) override;
 
 private:
-    void drawSmoothly();
+    void blankRemainingRows();
+    void drawSmoothRowsAbove(int sourceRow); // those that need no row of the source from there on
     // Draws a row of the rectangle; colors are those of its visible columns.
     void drawRow(int row, const Color32* colors);
 
     LVBaseDrawBuf& _target;
     int _x;
     int _y;
-    int _width;
-    int _height;
     int _sourceWidth;
     int _sourceHeight;
     ImageDrawingOptions _options;
@@ -44,7 +43,11 @@ private:
     std::vector<int> _columnMap;
     std::vector<int> _rowMap;
     std::vector<Color32> _visibleColors; // of the source row that is drawn
-    PixelArray<Color32> _collected;      // the source's pixels, for smooth scaling
+
+    std::unique_ptr<SmoothRowScaler> _smoothScaler; // null unless the image is smoothed
+    bool _rowsComeInOrder;
+    int _filledSourceRows = 0;
+    int _nextSmoothRow = 0;
 };
 
 struct PixelRange {

@@ -1,5 +1,6 @@
 #include "graphics/smooth_scaler.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <vector>
 
@@ -53,6 +54,15 @@ public:
             add(++index, rest);
     }
 
+    int lastCovered(int i) const
+    {
+        int last = _steps[size_t(i)].index;
+        if (_grows)
+            return last + (_steps[size_t(i)].weight > 0);
+        forEachCovered(i, [&last](int index, uint32_t) { last = index; });
+        return last;
+    }
+
 private:
     bool _grows;
     uint32_t _wholeWeight; // of a source pixel that is covered whole
@@ -82,12 +92,15 @@ Axis::Axis(int sourceLength, int length)
 // put together, and widened after.
 class SmoothScaler {
 public:
-    SmoothScaler(const Color32* source, int sourceWidth, int sourceHeight, int width, int height)
-        : _source(source), _sourceWidth(sourceWidth), _width(width), _columns(sourceWidth, width),
+    // `source` holds keptRows rows, and begins again with its first for the rows below.
+    SmoothScaler(const Color32* source, int keptRows, int sourceWidth, int sourceHeight, int width, int height)
+        : _source(source), _keptRows(keptRows), _sourceWidth(sourceWidth), _width(width), _columns(sourceWidth, width),
           _rows(sourceHeight, height)
     {
     }
 
+    size_t offsetOfSourceRow(int y) const { return size_t(y % _keptRows) * size_t(_sourceWidth); }
+    int lastSourceRowFor(int y) const { return _rows.lastCovered(y); }
     void scaleRow(int y, Color32* pixels)
     {
         if (_columns.grows())
@@ -97,13 +110,14 @@ public:
     }
 
 private:
-    const Color32* sourceRow(int y) const { return _source + size_t(y) * size_t(_sourceWidth); }
+    const Color32* sourceRow(int y) const { return _source + offsetOfSourceRow(y); }
 
     void widenRow(int y, Color32* pixels);
     void narrowRow(int y, Color32* pixels);
     const Channels* narrowedSourceRow(int y);
 
     const Color32* _source;
+    int _keptRows;
     int _sourceWidth;
     int _width;
     Axis _columns;
@@ -181,7 +195,34 @@ const Channels* SmoothScaler::narrowedSourceRow(int y)
     return row.sums.data();
 }
 
+class ScalerWithRows : public SmoothRowScaler {
+public:
+    ScalerWithRows(PixelArray<Color32> rows, SmoothScaler scaler) : _rows(std::move(rows)), _scaler(std::move(scaler))
+    {
+    }
+
+    Color32* placeOfSourceRow(int y) override { return _rows.get() + _scaler.offsetOfSourceRow(y); }
+    int lastSourceRowFor(int y) const override { return _scaler.lastSourceRowFor(y); }
+    void scaleRow(int y, Color32* pixels) override { _scaler.scaleRow(y, pixels); }
+
+private:
+    PixelArray<Color32> _rows;
+    SmoothScaler _scaler; // reads them
+};
+
 } // namespace
+
+std::unique_ptr<SmoothRowScaler> SmoothRowScaler::create(int sourceWidth, int sourceHeight, int width, int height,
+                                                         bool rowsInOrder)
+{
+    constexpr int kPartlyCovered = 3; // a row at either end, and the rounding of the ratio
+    const int keptRows = rowsInOrder ? std::min(sourceHeight / height + kPartlyCovered, sourceHeight) : sourceHeight;
+    PixelArray<Color32> rows = allocatePixels<Color32>(sourceWidth, keptRows);
+    if (!rows)
+        return nullptr;
+    SmoothScaler scaler(rows.get(), keptRows, sourceWidth, sourceHeight, width, height);
+    return std::make_unique<ScalerWithRows>(std::move(rows), std::move(scaler));
+}
 
 PixelArray<Color32> qSmoothScaleImage(const Color32* source, int sourceWidth, int sourceHeight, bool forceOpaque,
                                       int width, int height)
@@ -194,7 +235,7 @@ PixelArray<Color32> qSmoothScaleImage(const Color32* source, int sourceWidth, in
         return nullptr;
     }
 
-    SmoothScaler scaler(source, sourceWidth, sourceHeight, width, height);
+    SmoothScaler scaler(source, sourceHeight, sourceWidth, sourceHeight, width, height);
     for (int y = 0; y < height; ++y)
         scaler.scaleRow(y, scaled.get() + size_t(y) * size_t(width));
     const size_t pixelCount = size_t(width) * size_t(height);

@@ -11,6 +11,8 @@ int widthOf(const String32& text, LVFont& font)
 
 String32 cutAfter(const String32& text, int length)
 {
+    while (length > 1 && text[length - 1] == U' ')
+        --length;
     return length > 0 ? text.substr(0, length) + U"…" : String32();
 }
 

@@ -3,27 +3,14 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "graphics/draw_buf.h"
 #include "gui/ellipsized_text.h"
+#include "gui/frames.h"
 
 namespace {
 
 constexpr Color32 kDisabledArrowColor = 0x999999;
 constexpr Color32 kDisabledLabelColor = 0x888888;
 constexpr Color32 kColorBits = 0xFFFFFF;
-
-Rect inset(const Rect& rect, int dx, int dy)
-{
-    return {rect.left + dx, rect.top + dy, rect.right - dx, rect.bottom - dy};
-}
-
-void drawFrame(LVDrawBuf& buffer, const Rect& rect, int thickness, Color32 color)
-{
-    buffer.fillRectangle({rect.left, rect.top, rect.right, rect.top + thickness}, color);
-    buffer.fillRectangle({rect.left, rect.bottom - thickness, rect.right, rect.bottom}, color);
-    buffer.fillRectangle({rect.left, rect.top, rect.left + thickness, rect.bottom}, color);
-    buffer.fillRectangle({rect.right - thickness, rect.top, rect.right, rect.bottom}, color);
-}
 
 // Half as high as the rectangle, in its middle.
 void drawChevron(LVDrawBuf& buffer, const Rect& rect, bool pointsRight, Color32 color)

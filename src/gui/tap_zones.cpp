@@ -1,30 +1,41 @@
 #include "gui/tap_zones.h"
 
+#include <algorithm>
+
 #include "gui/window.h"
 
 namespace {
 
-constexpr int kZonesPerRow = 3;
 constexpr int kDefaultPercent = 33;
 
-// Which of three bands a distance falls into; the settings give the share of the first two.
-int bandOf(int distance, int extent, const ZRPropAccessor& props, const char* firstKey, const char* secondKey)
+TapZoneEdges edgesOf(int start, int end, const ZRPropAccessor& props, const char* firstKey, const char* secondKey)
 {
-    const auto sizeOf = [&](const char* key) { return int64_t(extent) * props.intOr(key, kDefaultPercent) / 100; };
-    const int64_t first = sizeOf(firstKey);
-    if (distance < first)
-        return 0;
-    return distance < first + sizeOf(secondKey) ? 1 : 2;
+    const auto edgeAfter = [&](int edge, const char* key) {
+        const int percent = std::clamp(props.intOr(key, kDefaultPercent), 0, 100);
+        return std::min(edge + (end - start) * percent / 100, end);
+    };
+    const int first = edgeAfter(start, firstKey);
+    return {start, first, edgeAfter(first, secondKey), end};
+}
+
+int bandOf(int position, const TapZoneEdges& edges)
+{
+    return position < edges[1] ? 0 : position < edges[2] ? 1 : 2;
 }
 
 } // namespace
+
+TapZoneGrid getTapZoneGrid(const Rect& client, const ZRPropAccessor& props)
+{
+    return {edgesOf(client.left, client.right, props, "app.tapzone.width.1", "app.tapzone.width.2"),
+            edgesOf(client.top, client.bottom, props, "app.tapzone.height.1", "app.tapzone.height.2")};
+}
 
 int getTapZone(ZRGUIWindow* window, int x, int y, const PropsHandle& props)
 {
     Rect client;
     if (!window->getClientRect(client))
         client = {};
-    const int column = bandOf(x - client.left, client.width(), *props, "app.tapzone.width.1", "app.tapzone.width.2");
-    const int row = bandOf(y - client.top, client.height(), *props, "app.tapzone.height.1", "app.tapzone.height.2");
-    return row * kZonesPerRow + column + 1;
+    const TapZoneGrid grid = getTapZoneGrid(client, *props);
+    return bandOf(y, grid.y) * kTapZonesPerRow + bandOf(x, grid.x) + 1;
 }

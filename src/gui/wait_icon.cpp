@@ -2,6 +2,7 @@
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "graphics/battery_state.h"
+#include "graphics/images/image_factory.h"
 #include "gui/window_manager.h"
 
 namespace {
@@ -9,6 +10,14 @@ namespace {
 constexpr int kGaugeHeight = 16;
 constexpr int kComplete = 100;           // percent
 constexpr std::time_t kQuietSeconds = 4; // a panel update takes time from the work that is waited for
+
+ImageSourceRef enlarged(const ImageSourceRef& image, int scale)
+{
+    if (!image || scale == 1)
+        return image;
+    return makeStretchImageSource(image, image->imageWidth() * scale, image->imageHeight() * scale, ImageStretch::Scale,
+                                  ImageStretch::Scale);
+}
 
 } // namespace
 
@@ -56,7 +65,7 @@ bool ZRGUIWindowManager::getBatteryStatus(int& percent, bool& charging)
     return false;
 }
 
-void ZRGUIWindowManager::drawBattery(LVDrawBuf& buffer, const Rect& rect)
+void ZRGUIWindowManager::drawBattery(LVDrawBuf& buffer, const Rect& rect, int scale)
 {
     int percent = 0;
     bool charging = false;
@@ -66,6 +75,8 @@ void ZRGUIWindowManager::drawBattery(LVDrawBuf& buffer, const Rect& rect)
     ImageSourceRefArray icons = _batteryIcons;
     if (icons.size() > 1)
         icons.pop_back();
+    for (ImageSourceRef& icon : icons)
+        icon = enlarged(icon, scale);
 
     const DrawBufStateSaver state(buffer);
     buffer.setForeground(0xFFFFFF);

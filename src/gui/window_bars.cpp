@@ -10,6 +10,7 @@ namespace {
 
 constexpr int kGap = 8;
 constexpr int kMinTabWidth = 40;
+constexpr int kBatteryRoom = 60; // for the icon in its own size
 
 Point minSizeOf(const ZRButtonSkinRef& button)
 {
@@ -23,9 +24,9 @@ Rect placeInBar(const Rect& bar, int left, Point size)
     return {left, top, left + size.x, top + size.y};
 }
 
-int navigationButtonWidth(const Rect& bar)
+int batteryScale(const Rect& title)
 {
-    return std::min((bar.width() - bar.height()) / 2, bar.height() * 3);
+    return std::max(title.height() / kBatteryRoom, 1);
 }
 
 // Which units of how many are on the screen.
@@ -115,8 +116,9 @@ private:
         const Point forwardSize = minSizeOf(_skin._rightButton);
         const int textWidth = _skin.measureText(text).x + kGap;
         const int spare = _bar.width() - backSize.x - textWidth - forwardSize.x;
+        const int spareBefore = _skin.getHAlign() == kSkinHAlignCenter ? spare / 2 : spare * 3 / 4;
 
-        const Rect back = placeInBar(_bar, _bar.left + spare * 3 / 4, backSize);
+        const Rect back = placeInBar(_bar, _bar.left + spareBefore, backSize);
         const Rect forward = placeInBar(_bar, back.right + textWidth, forwardSize);
         drawButton(_skin._leftButton, back, false);
         drawButton(_skin._rightButton, forward, true);
@@ -194,6 +196,16 @@ private:
 
 } // namespace
 
+Rect titleBatteryRect(const Rect& title)
+{
+    return {title.right - kBatteryRoom * batteryScale(title), title.top, title.right, title.bottom};
+}
+
+int navigationButtonWidth(const Rect& bar)
+{
+    return std::min((bar.width() - bar.height()) / 2, bar.height() * 3);
+}
+
 String32 scrollPageText(int firstIndex, int count, int pageSize)
 {
     return ScrollPosition{firstIndex, count, pageSize}.text();
@@ -214,14 +226,15 @@ void ZRGUIWindowBase::drawTitleBar()
         return;
     ZRRectSkin& titleSkin = *skin->_titleSkin;
     titleSkin.draw(canvas(), title);
-    _wm->drawBattery(canvas(),
-                     titleSkin.insideBorders({title.right - kTitleBatteryWidth, title.top, title.right, title.bottom}));
+    const Rect battery = titleBatteryRect(title);
+    _wm->drawBattery(canvas(), titleSkin.insideBorders(battery), batteryScale(title));
+    int captionRight = std::min(title.right, battery.left - kGap + titleSkin.getBorderWidths().right);
 
     const bool holdsScrollBar =
         skin->_scrollSkin && skin->_scrollSkin->_location == ZRScrollSkin::Location::Title && !isTouchSettings();
     if (Rect scroll; holdsScrollBar && getScrollRect(scroll)) {
         createControls(skin->_scrollSkin, scroll, false, _page - 1, _pages, 1);
-        title.right = scroll.left;
+        captionRight = scroll.left;
     }
 
     const DrawBufStateSaver state(canvas());
@@ -229,7 +242,7 @@ void ZRGUIWindowBase::drawTitleBar()
     canvas().setBackground(titleSkin.getBackgroundColor());
     int left = title.left + drawTitleIcon(title);
     left += drawCloseButton(*skin, title, left);
-    titleSkin.drawText(canvas(), {left, title.top, title.right, title.bottom}, _caption);
+    titleSkin.drawText(canvas(), {left, title.top, captionRight, title.bottom}, _caption);
 }
 
 // In the middle of a square at the left end. Gives the width that it takes.
@@ -252,7 +265,7 @@ int ZRGUIWindowBase::drawCloseButton(ZRWindowSkin& skin, const Rect& title, int 
         return 0;
 
     Rect rect = placeInBar(title, left, button->getMinSize());
-    if (_skinName == U"#settings") {
+    if (_skinName == kSettingsSkinName) {
         rect = {left, title.top, left + std::max(rect.width(), navigationButtonWidth(title)), title.bottom};
         button = ZRButtonSkinRef(new ZRSettingsNavigationButtonSkin(skin._titleSkin, false));
     }

@@ -40,9 +40,8 @@ Rect scrollRectInTitle(const ZRScrollSkin& scrollSkin, const Rect& title)
     Rect rect = scrollSkin.getRect(title);
     if (rect.width() >= title.width() / 2)
         rect = {title.right - title.width() / 4, title.top, title.right, title.bottom};
-    rect.left -= kTitleBatteryWidth;
-    rect.right -= kTitleBatteryWidth;
-    return rect;
+    const int batteryWidth = titleBatteryRect(title).width();
+    return {rect.left - batteryWidth, rect.top, rect.right - batteryWidth, rect.bottom};
 }
 
 } // namespace

@@ -11,8 +11,7 @@
 #include "gui/window.h"
 #include "gui/window_manager.h"
 
-// The right end of a title bar shows the battery.
-constexpr int kTitleBatteryWidth = 60;
+constexpr Char32 kSettingsSkinName[] = U"#settings";
 
 class ZRGUIWindowBase : public ZRGUIWindow {
 public:
@@ -136,3 +135,9 @@ private:
 
 // "3 / 7": the page of a scroll bar's first unit, and how many there are.
 String32 scrollPageText(int firstIndex, int count, int pageSize);
+
+// The right end of a title bar, which shows the battery. A bar twice as high shows it twice as large.
+Rect titleBatteryRect(const Rect& title);
+
+// Of the arrows that take the place of the close button and the paging buttons in the skin of the settings.
+int navigationButtonWidth(const Rect& bar);

@@ -107,7 +107,7 @@ public:
     virtual bool getBatteryStatus(int& percent, bool& charging);
     const ImageSourceRefArray& getBatteryIcons() const { return _batteryIcons; }
     void setBatteryIcons(const ImageSourceRefArray& icons) { _batteryIcons = icons; }
-    void drawBattery(LVDrawBuf& buffer, const Rect& rect);
+    void drawBattery(LVDrawBuf& buffer, const Rect& rect, int scale = 1);
 
     String32 translateString(const char* key, const char* defaultText) override;
     void setTranslator(LVRef<ZRGUIStringTranslator> translator) { _translator = std::move(translator); }

@@ -8,11 +8,13 @@
 #include <memory>
 #include <utility>
 
+#include <dravik.h>
+
 #include "core/device_path.h"
 #include "core/files.h"
+#include "core/text/string_convert.h"
 #include "device/activity.h"
 #include "device/shell_settings.h"
-#include "dravik.h"
 #include "net/addresses.h"
 #include "net/ota_transfer.h"
 #include "net/update_manifest.h"
@@ -88,7 +90,7 @@ void OTA_saveCheckState()
     const std::string text = std::to_string(schedule.nextCheckTime) + "\n" + std::to_string(schedule.lastPromptTime) +
                              "\n" + (schedule.lastPromptedVersion.empty() ? "-" : schedule.lastPromptedVersion) + "\n";
     // A failure is in the log, and costs no more than an early check.
-    (void)LVSaveFileAtomically(String32(schedulePath().data()), LVMemoryStreamFromArray(text.c_str()), false);
+    (void)LVSaveFileAtomically(utf8String8ToString32(schedulePath()), LVMemoryStreamFromArray(text.c_str()), false);
 }
 
 void scheduleNextCheck(int64_t time)

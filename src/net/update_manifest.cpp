@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <sstream>
 
+#include <dravik.h>
+
 #include "core/text/string_convert.h"
 #include "core/version.h"
 #include "device/services/device_model.h"
-#include "dravik.h"
 #include "net/addresses.h"
 
 namespace {

@@ -9,13 +9,15 @@
 #include <memory>
 #include <utility>
 
+#include <dravik.h>
+
+#include "app/messages.h"
 #include "core/device_path.h"
 #include "core/log.h"
 #include "core/translation/translator.h"
 #include "core/version.h"
 #include "device/activity.h"
 #include "device/services/device_apps.h"
-#include "dravik.h"
 #include "net/addresses.h"
 #include "net/background_check.h"
 #include "net/ota_transfer.h"
@@ -270,7 +272,7 @@ void OTA_showOfferDialog(bool fromBackground)
 void restartReader()
 {
     if (!(std::ofstream(devicePath("/mnt/ext1/.zrqrestart").data()) << 'x').flush()) {
-        Message(ICON_ERROR, "Lorivanter", "Could not schedule restart. Restart Lorivanter manually.", kMessageMs);
+        showMessage(ICON_ERROR, "Could not schedule restart. Restart Lorivanter manually.", kMessageMs);
         return;
     }
     ShowPureHourglassForce();

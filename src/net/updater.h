@@ -8,7 +8,7 @@ inline constexpr char kDevChannel[] = "dev"; // has no updates
 // Starts a check a moment later, when the menu that asked for it has gone.
 void OTA_requestCheck(const char* channel);
 
-// Offers the updater state's `offeredVersion`.
+// Offers the release `updaterState.offered`.
 void OTA_showOfferDialog(bool fromBackground);
 
 // Leaves the restart marker for the launcher and closes the reader; says so when the marker cannot be written.

@@ -12,6 +12,7 @@
 #include "style/boxes/wrapper_boxes.h"
 #include "style/css/content_property.h"
 #include "style/css/style_declaration.h"
+#include "style/style_tables.h"
 
 namespace {
 
@@ -205,20 +206,41 @@ ComputedStyle computeStyle(ldomNode* node, const std::vector<MatchedRule>& rules
     return {record, takePseudoElement(style.beforeStyle), takePseudoElement(style.afterStyle)};
 }
 
-// Whether more goes into the element's style than its name, its rules, its style attribute and its parent's style.
-bool styleDependsOnTree(const ldomNode* node)
+// An inline box takes its role from what it wraps.
+bool collectInputsOfInlineBox(const ldomNode* box, std::vector<uint32_t>& inputs)
 {
-    switch (const uint16_t id = node->nameId()) {
+    const ldomNode* child = box->childCount() == 1 ? box->childAt(0) : nullptr;
+    if (!child || !isInlineBlock(displayOf(child)))
+        return false;
+    const StyleLength alignment = child->style()->verticalAlign;
+    inputs.insert(inputs.end(), {uint32_t(alignment.unit), uint32_t(alignment.value)});
+    return true;
+}
+
+// What goes into the element's style besides its name, its rules, its style attribute and its parent's style. False
+// when that can't be told in a few numbers.
+bool collectTreeInputs(ldomNode* node, StyleMemo::Buffers& buffers)
+{
+    buffers.treeInputs.clear();
+    const uint16_t id = node->nameId();
+    switch (id) {
     case ElementId::table:
     case ElementId::caseElement:
     case ElementId::defaultElement:
     case ElementId::floatBox:
-    case ElementId::inlineBox:
     case ElementId::pseudoElem:
-        return true;
-    default:
-        return isPartOfFormula(node, id);
+        return false;
     }
+    if (id == ElementId::inlineBox && !collectInputsOfInlineBox(node, buffers.treeInputs))
+        return false;
+    return !isPartOfFormula(node, id) || mathmlCollectStyleInputs(node, buffers.mathRules, buffers.treeInputs);
+}
+
+// The table knows its own instance at a glance, an equal one only by comparing all of it.
+void turnToSharedInstance(StyleRef& record, StyleRefTable& table)
+{
+    if (const int index = table.findOrAdd(record))
+        table.release(index);
 }
 
 ComputedStyle findOrComputeStyle(ldomNode* node, const StyleRef& parent, const LVFont& parentFont)
@@ -228,14 +250,16 @@ ComputedStyle findOrComputeStyle(ldomNode* node, const StyleRef& parent, const L
     if (!memo)
         memo = std::make_shared<StyleMemo>();
 
-    std::vector<MatchedRule>& rules = memo->ruleBuffer();
-    document.styleSheet().findMatchingRules(node, rules);
-    if (styleDependsOnTree(node))
-        return computeStyle(node, rules, *parent, parentFont);
+    StyleMemo::Buffers& buffers = memo->buffers();
+    document.styleSheet().findMatchingRules(node, buffers.rules);
+    if (!collectTreeInputs(node, buffers))
+        return computeStyle(node, buffers.rules, *parent, parentFont);
 
-    ComputedStyle& known = memo->placeFor(*node, rules, parent, parentFont);
-    if (!known.record)
-        known = computeStyle(node, rules, *parent, parentFont);
+    ComputedStyle& known = memo->placeFor(*node, buffers.rules, buffers.treeInputs, parent, parentFont);
+    if (!known.record) {
+        known = computeStyle(node, buffers.rules, *parent, parentFont);
+        turnToSharedInstance(known.record, document.styleTable());
+    }
     return known;
 }
 

@@ -4,7 +4,8 @@
 #include "render/style_metrics.h"
 
 ComputedStyle& StyleMemo::placeFor(const ldomNode& element, const std::vector<MatchedRule>& rules,
-                                   const StyleRef& parentStyle, const LVFont& parentFont)
+                                   const std::vector<uint32_t>& treeInputs, const StyleRef& parentStyle,
+                                   const LVFont& parentFont)
 {
     const ldomDocument& document = *element.document();
     _inputs = {element.nameId(),
@@ -14,9 +15,11 @@ ComputedStyle& StyleMemo::placeFor(const ldomNode& element, const std::vector<Ma
                document.docFlags(),
                document.blockRenderingFlags(),
                uint32_t(document.interlineScale()),
-               uint32_t(renderDpi)};
+               uint32_t(renderDpi),
+               uint32_t(rules.size())};
     for (const MatchedRule& rule : rules)
         _inputs.push_back(rule.serial);
+    _inputs.insert(_inputs.end(), treeInputs.begin(), treeInputs.end());
 
     uint32_t hash = parentStyle->computeHash();
     for (const uint32_t input : _inputs)

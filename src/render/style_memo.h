@@ -20,14 +20,21 @@ struct ComputedStyle {
 class StyleMemo {
 public:
     // Where the style for these inputs is kept: without a record when the caller is the first to ask and has to fill it
-    // in. Only for an element whose style doesn't depend on the tree in other ways. Good until the next call.
-    ComputedStyle& placeFor(const ldomNode& element, const std::vector<MatchedRule>& rules, const StyleRef& parentStyle,
+    // in. `treeInputs` is whatever else of the tree the style depends on. Good until the next call.
+    ComputedStyle& placeFor(const ldomNode& element, const std::vector<MatchedRule>& rules,
+                            const std::vector<uint32_t>& treeInputs, const StyleRef& parentStyle,
                             const LVFont& parentFont);
 
-    std::vector<MatchedRule>& ruleBuffer() { return _ruleBuffer; } // keeps its room from one element to the next
+    // These keep their room from one element to the next.
+    struct Buffers {
+        std::vector<MatchedRule> rules;
+        std::vector<MatchedRule> mathRules;
+        std::vector<uint32_t> treeInputs;
+    };
+    Buffers& buffers() { return _buffers; }
 
 private:
-    static constexpr int kSlotBits = 9;
+    static constexpr int kSlotBits = 10;
 
     // Nothing that a slot names can change or be reused, so no slot ever goes stale.
     struct Slot {
@@ -39,5 +46,5 @@ private:
 
     std::array<Slot, 1 << kSlotBits> _slots; // a newcomer takes the slot of its hash
     std::vector<uint32_t> _inputs;
-    std::vector<MatchedRule> _ruleBuffer;
+    Buffers _buffers;
 };

@@ -180,7 +180,7 @@ bool LVBlockWriteStream::writeBack(Block& block)
         return true;
     const uint32_t count = block.dirtyEnd - block.dirtyStart;
     if (_base->GetLength() < block.dirtyStart)
-        _base->SetSize(block.dirtyStart); // not every stream can move beyond its end
+        (void)_base->SetSize(block.dirtyStart); // not every stream can move beyond its end
     if (_base->MoveTo(block.dirtyStart) != block.dirtyStart ||
         _base->WriteFully(block.bytes.get() + (block.dirtyStart - block.start), count) != count) {
         if (!_failed)

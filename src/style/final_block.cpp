@@ -8,6 +8,7 @@
 #include "render/style_metrics.h"
 #include "render/text/final_block_content.h"
 #include "render/text/formatted_text.h"
+#include "stream/encoding/ascii_chars.h"
 #include "style/formatted_text_cache.h"
 #include "style/language/text_language.h"
 #include "style/render_method.h"
@@ -16,11 +17,6 @@
 namespace {
 
 constexpr int kLineHeightOfStyle = -1;
-
-bool isWhitespace(Char32 code)
-{
-    return code == ' ' || code == '\n' || code == '\t' || code == '\r';
-}
 
 int directionOf(const ldomRenderBoxAccess& box)
 {

@@ -94,8 +94,8 @@ int LVDocView::headerHeight() const
     if (!hasHeader() || !_headerFont)
         return 0;
     const int iconHeight = _batteryIcons.empty() ? 0 : _batteryIcons[0]->imageHeight();
-    const int progressLine = (applyRenderDpi(5) + 5) / 2;
-    return std::max(_headerFont->fontHeight(), iconHeight + 2) + progressLine;
+    const int chapterTicks = applyRenderDpi(5); // in a strip of their own, clear of the descenders
+    return kHeaderInset + std::max(_headerFont->fontHeight(), iconHeight + 2) + chapterTicks;
 }
 
 int LVDocView::topHeaderHeight() const

@@ -136,6 +136,8 @@ bool LVDocView::loadBook(BookFile book, bool headerOnly)
     prepareDocument(format);
 
     if (!loadFromCache(format)) {
+        if (headerOnly)
+            _document->forbidCacheFile();
         _book.stream()->MoveTo(0);
         const ImportResult result = format.reader->import({_book.stream(), *_document, _callback, headerOnly});
         if (result != ImportResult::Done)

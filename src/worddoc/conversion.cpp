@@ -202,9 +202,14 @@ void Conversion::passRecords(const WordTextChar& character)
 {
     if (std::exchange(_pieceModifier, character.modifier) != character.modifier)
         _pieceEndsRow = wordRowKindOfModifier(character.modifier, _version) == WordRowKind::RowEnd;
-    _rowEndByPiece |= _pieceEndsRow;
     _rowStartsHere |= _row && _row->start == character.fileOffset;
-    _rowEndsHere |= _row && _row->end == character.fileOffset;
+    const bool isRowEnd = _row && _row->end == character.fileOffset;
+    if (_insideRow || _rowStartsHere) {
+        _rowEndsHere |= isRowEnd;
+        _rowEndByPiece |= _pieceEndsRow;
+    } else if (isRowEnd) {
+        _row = wordNextRow(_row); // a piece has ended it before
+    }
     _paragraphs.pass(character.fileOffset);
     _characters.pass(character.fileOffset);
 }
@@ -429,6 +434,8 @@ void Conversion::endRowIfDue()
     if (_rowEndsHere) {
         wordWriteTableRow(_diagram, _line, *_row);
         _row = wordNextRow(_row);
+    } else if (_rowEndByPiece) {
+        flushLine(); // no record has its columns, so it is shown as plain text
     }
     if (_rowEndsHere || _rowEndByPiece) {
         _line.clear();

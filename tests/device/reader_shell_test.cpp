@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "app/commands.h"
 #include "support/reader_run.h"
 #include "support/zip_writer.h"
 
@@ -124,10 +125,16 @@ TEST_F(ReaderShell, RefusesAnotherDevice)
     }
 }
 
-TEST_F(ReaderShell, StartsInALanguageThatItDoesNotKnow)
+TEST_F(ReaderShell, HasTheEnglishManualInALanguageThatItDoesNotKnow)
 {
+    device.write("/mnt/ext1/system/config/zrq/keymaps/keydefs.ini", "LONG=1\n");
+    device.write("/mnt/ext1/system/config/zrq/keymaps/keymaps.ini",
+                 "[main]\n12=" + std::to_string(ACMD_SHOW_MANUAL) + "\n");
+    const ReaderRun english = run("key 12\n shot help");
     device.write(kDeviceConfig, "language=" + std::string(2000, 'x') + "\n");
-    EXPECT_TRUE(run("key 25").succeeded());
+    const ReaderRun unknown = run("key 12\n shot help");
+    ASSERT_TRUE(unknown.succeeded());
+    EXPECT_EQ(unknown.shot("help"), english.shot("help"));
 }
 
 TEST_F(ReaderShell, PrefersTheBooksOwnSettingsAndSavesThere)

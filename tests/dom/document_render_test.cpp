@@ -135,7 +135,8 @@ TEST(ImageScaling, ResolvesAnAutomaticScaleByTheFontSize)
         EXPECT_TRUE(document.updateImageScaling(*settings, it.fontSize));
         EXPECT_EQ(document.imageScaling().zoomOutInline, it.expected) << it.fontSize;
         EXPECT_EQ(document.imageScaling().zoomInInline, ImageScalingOptions());
-        EXPECT_EQ(settings->intOr("zrengine.image.scaling.zoomout.inline.scale", -1), it.expected.scale);
+        EXPECT_EQ(settings->intOr("zrengine.image.scaling.zoomout.inline.scale", -1), it.givenScale)
+            << "the choice stays";
         EXPECT_FALSE(document.updateImageScaling(*settings, it.fontSize));
     }
 }

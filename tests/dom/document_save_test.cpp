@@ -237,6 +237,15 @@ TEST_F(DocumentSaveTest, ABookThatWasNeverLaidOutIsParsedAgain)
     EXPECT_EQ(book->swapToCache(DeadlineTimer()), SaveResult::Failed);
 }
 
+TEST_F(DocumentSaveTest, APartOfABookIsNeverSaved)
+{
+    SampleBook part = laidOutBook();
+    part->forbidCacheFile();
+    EXPECT_EQ(part->swapToCache(DeadlineTimer()), SaveResult::Failed);
+    part.document.reset();
+    EXPECT_FALSE(unopenedBook()->loadFromCacheFile());
+}
+
 TEST_F(DocumentSaveTest, WithoutItsStylesABookIsStyledAnew)
 {
     const std::string path = saveAndClose(laidOutBook());

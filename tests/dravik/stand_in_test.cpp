@@ -95,6 +95,8 @@ TEST_F(StandIn, SendsTheEventsOfAScript)
     EXPECT_EQ(run("drag 0 0 40 8"), (Lines{"30 0 0", "44 10 2", "44 20 4", "44 30 6", "44 40 8", "29 40 8"}));
     EXPECT_EXIT(run("answer 1"), testing::ExitedWithCode(70), "");
     EXPECT_EXIT(run("tap 1"), testing::ExitedWithCode(70), "");
+    const ScopedVariable noScript("DRAVIK_SCRIPT", "");
+    EXPECT_EXIT(run(""), testing::ExitedWithCode(70), "");
 }
 
 TEST_F(StandIn, FiresEachTimerOnceAndKnowsItByItsCallback)
@@ -113,6 +115,9 @@ TEST_F(StandIn, FiresEachTimerOnceAndKnowsItByItsCallback)
     EXPECT_EQ(run("wait 29\n event 1 0 0\n wait 1\n wait 40"), (Lines{"early", "1 0 0", "late"}));
     arm();
     EXPECT_EQ(run("timer Late\n timer Late\n wait 40"), (Lines{"early", "late"}));
+    arm();
+    SetHardTimer("Never", never, 5000);
+    EXPECT_EQ(run("settle\n event 1 0 0"), (Lines{"early", "late", "1 0 0"}));
 }
 
 TEST_F(StandIn, ShowsOnlyWhatAnUpdateTookToThePanel)
@@ -157,6 +162,17 @@ TEST_F(StandIn, IsTheDeviceThatItsFileDescribes)
     EXPECT_EQ(LoadBitmap(_root.file("dravik.ini").c_str()), nullptr);
     free(saved);
     free(loaded);
+}
+
+TEST_F(StandIn, DrawsCharactersThatItsFaceLacks)
+{
+    onShow = [] {
+        DrawString(0, 0, "中");
+        DrawString(0, 50, "文");
+        FullUpdate();
+    };
+    run(shoot("text"));
+    EXPECT_NE(shot("text").part(0, 0, 50, 50), shot("text").part(0, 50, 50, 50)); // not the same empty box
 }
 
 TEST_F(StandIn, AClosedBoxLeavesThePageAsItWas)

@@ -99,6 +99,30 @@ TEST(SmoothScaler, ScalesEachChannelInEveryDirection)
     }
 }
 
+TEST(SmoothScaler, RowByRowGivesTheSamePicture)
+{
+    constexpr int kWidth = 3;
+    constexpr int kHeight = 1001;
+    std::vector<Color32> source(kWidth * kHeight);
+    uint32_t seed = 1;
+    for (Color32& color : source)
+        color = seed = seed * 1664525 + 1013904223;
+
+    for (const int width : {2, 5}) {
+        for (const int height : {1, 2, 7, 333, 501, 1000, 1001, 1500}) {
+            const auto scaler = SmoothRowScaler::create(kWidth, kHeight, width, height, true);
+            std::vector<Color32> rows(size_t(width * height));
+            for (int y = 0, given = 0; y < height; ++y) {
+                for (; given <= scaler->lastSourceRowFor(y); ++given)
+                    std::copy_n(&source[size_t(given * kWidth)], kWidth, scaler->placeOfSourceRow(given));
+                scaler->scaleRow(y, &rows[size_t(y * width)]);
+            }
+            const PixelArray<Color32> whole = qSmoothScaleImage(source.data(), kWidth, kHeight, false, width, height);
+            EXPECT_TRUE(std::equal(rows.begin(), rows.end(), whole.get())) << width << " x " << height;
+        }
+    }
+}
+
 TEST(SmoothScaler, KeepsWhatItCan)
 {
     const Color32 pairs[] = {0xFF000000, 0x00204060, 0x10203040, 0x30405060};

@@ -254,6 +254,28 @@ TEST_F(GuiWindowTest, ThePageCountersButtonsWorkWhereThereIsAPageToGoTo)
     EXPECT_EQ(tap({350, 770}), Commands{});
 }
 
+TEST_F(GuiWindowTest, ASkinCanCentreThePageCounter)
+{
+    addScrollSkin();
+    skin->_scrollSkin->setHAlign(kSkinHAlignCenter);
+    showPage(1, 7);
+    EXPECT_EQ(drawn(skin->_scrollSkin->_leftButton).lastRect.left,
+              screen.getWidth() - drawn(skin->_scrollSkin->_rightButton).lastRect.right);
+}
+
+TEST_F(GuiWindowTest, ALongTitleEndsBeforeTheBatteryWhichGrowsWithTheBar)
+{
+    window->setTitle(text32(std::string(100, 'a')));
+    for (const auto& [height, batteryLeft] : {std::pair(40, 540), std::pair(120, 480)}) {
+        skin->_titleSkin = makePart(height);
+        skin->_titleSkin->setEllipsis(true);
+        show();
+        const String32 title = text32(FixedFont::takeDrawnTexts().at(0).text);
+        EXPECT_TRUE(title.endsWithChars(U"…"));
+        EXPECT_NEAR(skin->_titleSkin->measureText(title).x, batteryLeft - 15, 15);
+    }
+}
+
 TEST_F(GuiWindowTest, TheSliderCoversThePagesShareOfTheBar)
 {
     const auto plainImage = [](Color32 color) {

@@ -160,7 +160,7 @@ TEST_F(Updates, TheBackgroundCheckOffersAVersionOnceADay)
     EXPECT_GE(lastOffer, start);
     EXPECT_EQ(version, "1.0.7");
 
-    const std::string check = "timer OTA_background\n wait 2000";
+    const std::string check = "timer OTA_background\n settle";
     EXPECT_FALSE(run(check).logged("dialog"));
     EXPECT_EQ(_server.requestCount(kManifest), 1);
 
@@ -172,7 +172,7 @@ TEST_F(Updates, TheBackgroundCheckOffersAVersionOnceADay)
 TEST_F(Updates, TheBackgroundCheckFailsInSilenceAndCanBeSwitchedOff)
 {
     _server.serve(kManifest, {.status = 503});
-    EXPECT_FALSE(run("timer OTA_background\n wait 2000\n timer OTA_background\n wait 500").logged("dialog"));
+    EXPECT_FALSE(run("timer OTA_background\n settle\n timer OTA_background\n settle").logged("dialog"));
     EXPECT_EQ(_server.requestCount(kManifest), 1);
 
     _device.write(kSchedule, "");

@@ -65,6 +65,16 @@ TEST_F(Reading, ThePlaceOutlastsNewLayoutsAndReopening)
     }
 }
 
+TEST_F(Reading, APlaceWhosePathLeadsNowhereIsFoundByItsShareOfTheBook)
+{
+    view.jumpToPage(13);
+    ZRHistoryEntry* entry = view.savePosition();
+    ASSERT_TRUE(viewer.open(folder.file("tides.fb2")));
+    entry->lastPosition.startText = U"/FictionBook/body/gone[3]/text().0";
+    view.restorePosition();
+    EXPECT_NEAR(view.currentPageIndex(), 13, 1);
+}
+
 TEST_F(Reading, TheCoverOutlastsANewLayout)
 {
     std::string book = novel();
@@ -119,15 +129,15 @@ TEST_F(Reading, ATapFindsTheWordThatIsDrawnUnderIt)
         view.jumpToPage(2);
         const std::string plain = pixels();
         ldomXRange word;
-        ASSERT_TRUE(ldomXRange::selectWordAt(word, view.positionAtPoint({150, 300})));
+        ASSERT_TRUE(ldomXRange::selectWordAt(word, view.positionAtPoint({80, 284})));
         word.setFlags(ldomXRange::kPlainMark);
         view.markRange(word);
         const std::string marked = pixels();
         const int firstRow = int(std::ranges::mismatch(plain, marked).in1 - plain.begin()) / 400;
-        EXPECT_NEAR(firstRow, 300 - 14, 18);
+        EXPECT_NEAR(firstRow, 284 - 14, 18);
         Rect rect;
         ASSERT_TRUE(view.positionScreenRect(word.start(), rect));
-        EXPECT_TRUE(rect.top <= 300 && 300 < rect.bottom);
+        EXPECT_TRUE(rect.top <= 284 && 284 < rect.bottom) << rect.top << " to " << rect.bottom;
         view.unmarkAll();
     }
 }

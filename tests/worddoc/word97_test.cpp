@@ -125,8 +125,8 @@ TEST(WordFormatting, Characters)
     const std::pair<Bytes, std::string> cases[] = {
         {kBold + kItalic, "<b><i>éÿя</i></b>"},
         {kBold + modifier(0x2A33, 0) + kItalic, "<i>éÿя</i>"},
-        {modifier(0x083B, 1), "ÉÿЯ"},
-        {modifier(0x083A, 1), sized(80, "ÉÿЯ")},
+        {modifier(0x083B, 1), "ÉŸЯ"},
+        {modifier(0x083A, 1), sized(80, "ÉŸЯ")},
         {modifier(0x2A48, 1), sized(65, "éÿя")},
         {modifier(0x4A43, 300), sized(300, "éÿя")},
         {modifier(0x4A43, 0), sized(40, "éÿя")},
@@ -254,6 +254,19 @@ TEST(WordTables, ARowWhoseEndIsStoredElsewhereSwallowsNothing)
     file.paragraph(u"wide\a", kInTable).paragraph(u"\a", modifier(0x6646, 0)).paragraph(u"text\r");
     file.paragraph(u"a\a", kInTable).paragraph(u"\a", rowEnd({100}));
     EXPECT_EQ(body(file), R"(<p>wide | |text</p><p><table><col width="100%"/><tr><td>a</td></tr></table></p>)");
+}
+
+TEST(WordTables, ARowThatAFastSaveEndsEarlyKeepsItsTextAndTheRowsBehindIt)
+{
+    Word97File file;
+    file.paragraph(u"ab\a", kInTable).paragraph(u"\a", kInTable).paragraph(u"\a", rowEnd({1, 1})).paragraph(u"text\r");
+    file.paragraph(u"c\a", kInTable).paragraph(u"\a", rowEnd({100}));
+    const auto piece = [](size_t start, int modifierValue) {
+        return le(0, 2) + le(Word97File::kTextStart + 2 * start, 4) + le(modifierValue, 2);
+    };
+    const Bytes table = le(0, 4) + le(3, 4) + le(4, 4) + le(13, 4) + piece(0, 0) + piece(3, 1) + piece(4, 0);
+    file.complexPart = "\1" + le(rowEnd({100}).size(), 2) + rowEnd({100}) + "\2" + le(table.size(), 4) + table;
+    EXPECT_EQ(body(file), R"(<p>ab </p><p>|text</p><p><table><col width="100%"/><tr><td>c</td></tr></table></p>)");
 }
 
 // -- notes

@@ -1,6 +1,7 @@
 #include "app/dialogs/links_dialog.h"
 
 #include "app/commands.h"
+#include "app/dialogs/strip_window.h"
 #include "app/document_window.h"
 #include "core/log.h"
 #include "gui/tap_zones.h"
@@ -189,6 +190,8 @@ bool ZRLinksDialog::onClientTouch(Point point, int action)
 void ZRLinksDialog::draw()
 {
     _pageWindow.refresh();
+    if (const int height = shownPageHeight(); height < _rect.height())
+        squeezeRows(canvas(), height);
     if (!_controlsCreated) {
         addLinkControls();
         addControl(std::make_unique<ZRClientControl>(this, _rect));
@@ -198,10 +201,20 @@ void ZRLinksDialog::draw()
     _controlsCreated = true;
 }
 
+// A toolbar along the bottom that has no other place to go would hide the last lines: the page makes room for it.
+int ZRLinksDialog::shownPageHeight()
+{
+    Rect tools;
+    const bool hidesLastLines = _toolbar && !getSkin()->_toolbar2Skin && _toolbar->getRect(tools) &&
+                                tools.bottom >= _rect.bottom && tools.top < _pageWindow.pageArea().bottom;
+    return hidesLastLines && tools.top > 0 ? tools.top : _rect.height();
+}
+
 // One for each line of each link; a link may have begun on the page before.
 void ZRLinksDialog::addLinkControls()
 {
     const Rect page = _pageWindow.pageArea();
+    const auto shownY = [&, height = shownPageHeight()](int y) { return (page.top + y) * height / _rect.height(); };
     const ldomXRangeList links = linksOnScreen(_view);
     for (int index = 0; index < links.count(); ++index) {
         LVValueArray<Rect> lines;
@@ -210,8 +223,8 @@ void ZRLinksDialog::addLinkControls()
             Point corner{line.left, line.top};
             if (!_view.docPointToScreen(corner))
                 continue;
-            corner = {page.left + corner.x, page.top + corner.y};
-            const Rect area{corner.x, corner.y, corner.x + line.width(), corner.y + line.height()};
+            const int left = page.left + corner.x;
+            const Rect area{left, shownY(corner.y), left + line.width(), shownY(corner.y + line.height())};
             addControl(std::make_unique<ZRCommandControl>(this, area, CONTROL_PRIORITY_LINK, ACMD_DLG_SELECT, index));
         }
     }

@@ -31,6 +31,7 @@ private:
     void moveFocus(int direction);
     void confirm();
     void toggleToolbarSkin();
+    int shownPageHeight();
     void addLinkControls();
 
     ZRViewDialog& _pageWindow;

@@ -29,8 +29,10 @@ void ZRNumberEditDialog::draw()
         return;
     _menuSkin->draw(canvas(), _rect);
     drawPart(_menuSkin->getTitleSkin(), _menuSkin->getTitleRect(_rect), getTitle());
-    drawPart(_menuSkin->getClientSkin(), _menuSkin->getClientRect(_rect));
-    _menuSkin->drawText(canvas(), _rect, _inputText);
+    const ZRRectSkinRef client = _menuSkin->getClientSkin();
+    const Rect field = _menuSkin->getClientRect(_rect);
+    drawPart(client, field);
+    _menuSkin->drawText(canvas(), client ? client->insideBorders(field) : field, _inputText);
 }
 
 bool ZRNumberEditDialog::onCommand(int command, int /*param*/)

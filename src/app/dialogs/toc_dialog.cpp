@@ -2,6 +2,7 @@
 
 #include "core/translation/translator.h"
 #include "dom/toc.h"
+#include "gui/ellipsized_text.h"
 #include "view/doc_view.h"
 
 namespace {
@@ -17,16 +18,6 @@ int widthOf(const String32& text, LVFont& font)
 int sideBorders(const ZRRectSkin& part)
 {
     return part.getBorderWidths().left + part.getBorderWidths().right;
-}
-
-String32 fitTextWithEllipsis(String32 text, int maxWidth, LVFont& font)
-{
-    if (widthOf(text, font) < maxWidth)
-        return text;
-    const int room = maxWidth - widthOf(U"...", font);
-    while (!text.isEmpty() && widthOf(text, font) > room)
-        text.truncate(text.length() - 1);
-    return text.isEmpty() ? U"." : text + U"...";
 }
 
 // The dots of all rows stand in the same columns.
@@ -58,6 +49,7 @@ void ZRTOCDialog::place()
     setRect(screenRect());
     _entries.clear();
     _view.collectTocItems(_entries);
+    std::erase_if(_entries, [](const TocEntry* entry) { return entry->name().isEmpty(); });
 
     if (const ZRRectSkinRef item = _menuSkin ? orClient(_menuSkin->getItemSkin(), *_menuSkin) : nullptr)
         _rowHeight = std::max(item->withBorders({0, item->measureText(U"0").y}).y, 1);
@@ -172,7 +164,7 @@ void ZRTOCDialog::drawRow(int index, const Rect& row)
     value->drawText(canvas(), {pageLeft, row.top, row.right, row.bottom}, pageText);
     if (nameLeft >= pageLeft)
         return;
-    const String32 name = fitTextWithEllipsis(entry.name(), pageLeft - nameLeft - sideBorders(*item), *font);
+    const String32 name = ellipsizedText(entry.name(), *font, pageLeft - nameLeft - sideBorders(*item));
     item->drawText(canvas(), {nameLeft, row.top, pageLeft, row.bottom}, name);
     drawLeader(canvas(), nameLeft + item->getBorderWidths().left + widthOf(name, *font), pageLeft,
                row.bottom - font->fontSize() / 5, item->getTextColor());

@@ -12,8 +12,12 @@ namespace {
 // Articles are left as they are stored: some dictionaries carry markup. Empty when the dictionary lacks the word.
 std::string articlesOf(TinyDictionary& dictionary, const String8& key)
 {
+    // One letter finds megabytes in a large dictionary, all to be laid out. The word's own articles come first.
+    constexpr size_t kEnoughBytes = 256 * 1024;
     std::string text;
     for (const TinyDictEntry& entry : dictionary.index.find(key.view(), false)) {
+        if (text.size() > kEnoughBytes)
+            return text + "<hr/><p>…</p>";
         text += text.empty() ? "" : "<hr/>";
         text += "<code style=\"text-align: left; text-indent: 0; font-size: 22\">";
         text += dictionary.data.readArticle(entry).value_or(fb2Text(translateUiText("[cannot read article]"))).view();

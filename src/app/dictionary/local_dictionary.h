@@ -12,7 +12,7 @@ public:
     virtual String8 translate(const String8& word) = 0;
 };
 
-// Gives the articles of all words that begin with the one asked for, from every dictionary of a folder.
+// Gives the articles of the words that begin with the one asked for, from every dictionary of a folder.
 class ZRTinyDict : public ZRDictionary {
 public:
     explicit ZRTinyDict(const String32& folder);

@@ -1,6 +1,7 @@
 #include "app/settings/font_menus.h"
 
 #include "app/commands.h"
+#include "app/reader_setting_keys.h"
 #include "app/settings/font_sample.h"
 #include "app/settings/value_tables.h"
 #include "core/log.h"
@@ -115,7 +116,7 @@ std::unique_ptr<ZRMenu> createOrientationMenu(ZRGUIWindowManager* wm, ZRMenu* pa
 {
     constexpr Char8 kIcon[] = "zrq_option_orientation";
     std::unique_ptr<ZRMenu> menu(new ZRMenu(wm, parent, ACMD_ORIENTATION_MENU, translateToString32("Page orientation"),
-                                            kIcon, {}, {}, {}, settings, "zrq.quorvel.orientation"));
+                                            kIcon, {}, {}, {}, settings, Setting::kOrientation));
     equipToStandAlone(*menu, kIcon);
     fillMenuFromValueTable(*menu, Values::orientation());
     menu->reconfigure(SCREEN_CHANGE_SKIN);

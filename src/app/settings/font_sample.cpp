@@ -73,8 +73,9 @@ void ZRSettingsFontSample::drawItem(LVDrawBuf& buffer, const Rect& rect, ZRRectS
         return;
 
     const int captionTop = rect.top + kPaddingY;
-    const Rect textRect{rect.left + kPaddingX, captionTop + captionFont->fontHeight() + kPaddingY,
-                        rect.right - kPaddingX, rect.bottom - kPaddingY};
+    const int padding = std::max(skin.getBorderWidths().left, kPaddingX);
+    const Rect textRect{rect.left + padding, captionTop + captionFont->fontHeight() + kPaddingY, rect.right - padding,
+                        rect.bottom - kPaddingY};
     const int wantedSize = _settings->intOr(Setting::kFontSize, kDefaultSize);
     const int size = std::max(std::min(wantedSize, textRect.height() / 2), kSmallestSize);
 

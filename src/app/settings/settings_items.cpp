@@ -2,6 +2,7 @@
 
 #include "app/commands.h"
 #include "app/document_window.h"
+#include "app/reader_setting_keys.h"
 #include "app/settings/tap_zone_settings.h"
 #include "app/settings/value_tables.h"
 #include "core/translation/translator.h"
@@ -44,7 +45,7 @@ bool ZRSettingsGroupMenu::onCommand(int command, int param)
 }
 
 ZRSkinSelectMenu::ZRSkinSelectMenu(ZRGUIWindowManager* wm, ZRMenu* parent, const PropsHandle& settings)
-    : ZRMenu(wm, parent, ACMD_SKIN_MENU, translateToString32("Skin"), nullptr, {}, {}, {}, settings, "app.skin.file")
+    : ZRMenu(wm, parent, ACMD_SKIN_MENU, translateToString32("Skin"), nullptr, {}, {}, {}, settings, Setting::kSkinFile)
 {
     ValueTable skins;
     for (const ZRSkinListItem& skin : wm->getSkinList())

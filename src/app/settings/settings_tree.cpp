@@ -5,6 +5,7 @@
 #include "app/commands.h"
 #include "app/device_features.h"
 #include "app/font_sizes.h"
+#include "app/reader_setting_keys.h"
 #include "app/settings/font_menus.h"
 #include "app/settings/font_sample.h"
 #include "app/settings/settings_items.h"
@@ -25,7 +26,6 @@ using namespace Values;
 namespace {
 
 constexpr int kFirstStyleMenuId = 384;
-constexpr char kAutoUpdateCheck[] = "zrq.ota.auto.check";
 
 constexpr auto kStatusFontSizes = [] {
     constexpr int kSmallest = 8;
@@ -173,7 +173,7 @@ void addScreenAndSleep(ZRMenu& root)
     group.addItem(createOrientationMenu(wm, &group, root.getProps()));
     addMenus(group, kRows);
     if (hasTouchPanel(root))
-        addMenu(group, {362, N_("Standby"), "zrq_option_display_standby", "zrengine.display.standby", standby});
+        addMenu(group, {362, N_("Standby"), "zrq_option_display_standby", kStandbyMinutes, standby});
     if (wm->getSkinList().length() > 1)
         addSettingsSubMenu(std::make_unique<ZRSkinSelectMenu>(wm, &group, root.getProps()));
 }
@@ -187,10 +187,9 @@ void addTouchControls(ZRMenu& group)
          tapZoneSize},
         {361, N_("Width of the left tap zone"), "zrq_option_tap_zone_left_width", "app.tapzone.width.1", tapZoneSize},
         {361, N_("Width of the middle tap zone"), "zrq_option_tap_zone_mid_width", "app.tapzone.width.2", tapZoneSize},
-        {363, N_("Page Turn Swipes"), "zrq_option_ctrl_page_turn_swipes", "window.swipes.pageturn", onOff},
-        {364, N_("Front Light Swipes"), "zrq_option_ctrl_front_light_swipes", "window.swipes.frontlight",
-         frontLightSwipes},
-        {365, N_("Pinch zoom"), "zrq_option_ctrl_pinch_zoom", "window.pinch.zoom", onOff},
+        {363, N_("Page Turn Swipes"), "zrq_option_ctrl_page_turn_swipes", kSwipeTurnsPage, onOff},
+        {364, N_("Front Light Swipes"), "zrq_option_ctrl_front_light_swipes", kSwipeChangesLight, frontLightSwipes},
+        {365, N_("Pinch zoom"), "zrq_option_ctrl_pinch_zoom", kPinchZooms, onOff},
     };
     const auto addTapZones = [&group](const char* label, const char* keyPrefix) {
         addSettingsSubMenu(std::make_unique<ZRTapZoneSettingsMenuItem>(group, settingsOf(group),
@@ -208,8 +207,8 @@ void addControls(ZRMenu& root)
 
     ZRMenu& group = addGroup(root, 382, N_("Controls"), N_("Buttons, taps and gestures"));
     if (deviceHasGyroscope()) {
-        addMenu(group, {344, N_("Rotate"), "zrq_option_control_rotate", "zrq.quorvel.rotate_mode", rotate});
-        addMenu(group, {345, N_("Page turn angle"), "zrq_option_control_turn", "zrq.quorvel.rotate_angle", turnAngle});
+        addMenu(group, {344, N_("Rotate"), "zrq_option_control_rotate", kRotateMode, rotate});
+        addMenu(group, {345, N_("Page turn angle"), "zrq_option_control_turn", kRotateAngle, turnAngle});
     }
     if (hasTouchPanel(root))
         addTouchControls(group);
@@ -254,10 +253,10 @@ void addAdvanced(ZRMenu& root)
     ZRMenu& group = addGroup(root, 377, N_("Advanced"), N_("Rendering, document styles and cache"));
     addFontSettings(group);
     addFormattingSettings(group);
-    addMenu(group, {346, N_("Gray buffer depth (needs restart)"), "zrq_option_display_buffer_depth",
-                    "zrq.quorvel.buffer.bpp", bufferDepth});
-    addMenu(group, {366, N_("Custom system theme (needs restart)"), "zrq_option_custom_system_theme",
-                    "quorvel.system.custom_theme", onOff});
+    addMenu(group, {346, N_("Gray buffer depth (needs restart)"), "zrq_option_display_buffer_depth", kBufferDepth,
+                    bufferDepth});
+    addMenu(group,
+            {366, N_("Custom system theme (needs restart)"), "zrq_option_custom_system_theme", kCustomTheme, onOff});
     if (usesLargeTouchSkin())
         addMenu(group,
                 {367, N_("Use new TOC menu"), "zrq_option_use_new_touch_toc", "quorvel.toc.use_new_touch_toc", onOff});
@@ -273,8 +272,8 @@ void addAdvanced(ZRMenu& root)
 void addAboutAndUpdates(ZRMenu& root)
 {
     ZRMenu& group = addGroup(root, 378, N_("About & updates"), N_("Version and software updates"));
-    root.getProps()->putTextIfAbsent8(kAutoUpdateCheck, "1");
-    addMenu(group, {369, N_("Check for updates automatically"), nullptr, kAutoUpdateCheck, onOff});
+    root.getProps()->putTextIfAbsent8(kOtaAutoCheck, "1");
+    addMenu(group, {369, N_("Check for updates automatically"), nullptr, kOtaAutoCheck, onOff});
     group.addItem(std::make_unique<ZROTAUpdateMenuItem>(&group));
     group.addItem(std::make_unique<ZRVersionMenuItem>(&group, 373));
 }

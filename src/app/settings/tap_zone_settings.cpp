@@ -1,7 +1,5 @@
 #include "app/settings/tap_zone_settings.h"
 
-#include <algorithm>
-#include <array>
 #include <string_view>
 
 #include "app/device_features.h"
@@ -11,21 +9,6 @@
 namespace {
 
 constexpr Color32 kWhite = 0xFFFFFF;
-constexpr int kZonesPerRow = 3;
-constexpr int kDefaultZonePercent = 33;
-
-using Edges = std::array<int, kZonesPerRow + 1>;
-
-// Of the columns or the rows. Shares that add up to more than the whole leave the last zones empty.
-Edges zoneEdges(int start, int end, const ZRPropAccessor& settings, const char* firstKey, const char* secondKey)
-{
-    const auto edgeAfter = [&](int edge, const char* key) {
-        const int percent = std::clamp(settings.intOr(key, kDefaultZonePercent), 0, 100);
-        return std::min(edge + (end - start) * percent / 100, end);
-    };
-    const int first = edgeAfter(start, firstKey);
-    return {start, first, edgeAfter(first, secondKey), end};
-}
 
 bool deviceOffers(const TapAction& action)
 {
@@ -134,21 +117,20 @@ void ZRTapZoneSettings::drawClient()
 
 void ZRTapZoneSettings::drawGrid(ZRRectSkin& skin, const Rect& client)
 {
-    const Edges x = zoneEdges(client.left, client.right, *_settings, "app.tapzone.width.1", "app.tapzone.width.2");
-    const Edges y = zoneEdges(client.top, client.bottom, *_settings, "app.tapzone.height.1", "app.tapzone.height.2");
+    const auto [x, y] = getTapZoneGrid(client, *_settings);
     skin.draw(canvas(), client);
 
-    for (size_t i = 1; i < kZonesPerRow; ++i) {
+    for (size_t i = 1; i < kTapZonesPerRow; ++i) {
         if (x[i - 1] < x[i] && x[i] < client.right)
             canvas().fillRectangle({x[i], client.top, x[i] + 1, client.bottom}, skin.getTextColor());
         if (y[i - 1] < y[i] && y[i] < client.bottom)
             canvas().fillRectangle({client.left, y[i], client.right, y[i] + 1}, skin.getTextColor());
     }
 
-    for (size_t row = 0; row < kZonesPerRow; ++row) {
-        for (size_t column = 0; column < kZonesPerRow; ++column) {
+    for (size_t row = 0; row < kTapZonesPerRow; ++row) {
+        for (size_t column = 0; column < kTapZonesPerRow; ++column) {
             if (const Rect cell{x[column], y[row], x[column + 1], y[row + 1]}; !cell.isEmpty())
-                skin.drawText(canvas(), cell, zoneActionLabel(int(row * kZonesPerRow + column) + 1));
+                skin.drawText(canvas(), cell, zoneActionLabel(int(row * kTapZonesPerRow + column) + 1));
         }
     }
 }

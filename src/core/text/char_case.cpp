@@ -1,5 +1,7 @@
 #include "core/text/char_case.h"
 
+#include <array>
+
 #include "core/text/char_classes.h"
 #include "core/text/string_classes.h"
 
@@ -16,28 +18,77 @@ constexpr bool hasGreekExtendedPair(Char32 c)
     return isCharBetween(c, 0x1F00, 0x1FFF) && (kGreekExtendedPairs[c >> 4 & 0xF] >> (c & 7) & 1) != 0;
 }
 
-constexpr Char32 upperCaseChar(Char32 c)
+// In Latin Extended Additional, which has most of Vietnamese, each capital is followed by its small letter.
+constexpr bool hasLatinAdditionalPair(Char32 c)
 {
-    if (c < 0x80)
-        return isCharBetween(c, 'a', 'z') ? c - 0x20 : c;
-    // The Latin-1 range is taken whole: ÷ turns into × and ÿ, whose capital is out of reach, into ß.
-    if (isCharBetween(c, 0x00E0, 0x00FF) || isCharBetween(c, 0x0430, 0x044F) || isCharBetween(c, 0x03B1, 0x03C1) ||
-        isCharBetween(c, 0x03C3, 0x03CB))
-        return c - 0x20;
+    return isCharBetween(c, 0x1E00, 0x1E95) || isCharBetween(c, 0x1EA0, 0x1EFF);
+}
+
+// Every `step`th character from `first` to `last` is a capital; their small letters run alike from `firstSmall` on.
+struct CapitalRange {
+    Char32 first;
+    Char32 last;
+    uint32_t step;
+    Char32 firstSmall;
+};
+
+constexpr CapitalRange kCapitals[] = {
+    {U'A', U'Z', 1, U'a'},  {U'À', U'Ö', 1, U'à'}, {U'Ø', U'Þ', 1, U'ø'}, {U'Ā', U'Į', 2, U'ā'}, {U'Ĳ', U'Ķ', 2, U'ĳ'},
+    {U'Ĺ', U'Ň', 2, U'ĺ'},  {U'Ŋ', U'Ŷ', 2, U'ŋ'}, {U'Ÿ', U'Ÿ', 1, U'ÿ'}, {U'Ź', U'Ž', 2, U'ź'}, {U'Ə', U'Ə', 1, U'ə'},
+    {U'Ơ', U'Ơ', 1, U'ơ'},  {U'Ư', U'Ư', 1, U'ư'}, {U'Ǎ', U'Ǜ', 2, U'ǎ'}, {U'Ș', U'Ț', 2, U'ș'}, {U'Ά', U'Ά', 1, U'ά'},
+    {U'Έ', U'Ί', 1, U'έ'},  {U'Ό', U'Ό', 1, U'ό'}, {U'Ύ', U'Ώ', 1, U'ύ'}, {U'Α', U'Ρ', 1, U'α'}, {U'Σ', U'Ϋ', 1, U'σ'},
+    {U'Ѐ', U'Џ', 1, U'ѐ'},  {U'А', U'Я', 1, U'а'}, {U'Ѡ', U'Ҁ', 2, U'ѡ'}, {U'Ҋ', U'Ҿ', 2, U'ҋ'}, {U'Ӂ', U'Ӎ', 2, U'ӂ'},
+    {U'Ӑ', U'Ԯ', 2, U'ӑ'}, {U'Ա', U'Ֆ', 1, U'ա'},
+};
+
+// A search goes through every character of a book, so these ranges are spread out for looking up.
+struct CaseTables {
+    static constexpr Char32 kSize = 0x590;
+
+    std::array<uint16_t, kSize> upper{};
+    std::array<uint16_t, kSize> lower{};
+};
+
+constexpr CaseTables makeCaseTables()
+{
+    CaseTables tables;
+    for (uint16_t c = 0; c < CaseTables::kSize; ++c)
+        tables.upper[c] = tables.lower[c] = c;
+    for (const CapitalRange& range : kCapitals) {
+        for (Char32 capital = range.first; capital <= range.last; capital += range.step) {
+            const Char32 small = range.firstSmall + (capital - range.first);
+            tables.lower[capital] = uint16_t(small);
+            tables.upper[small] = uint16_t(capital);
+        }
+    }
+    // These have no way back.
+    tables.lower[U'İ'] = u'i';
+    tables.upper[U'ı'] = u'I';
+    tables.upper[U'ς'] = u'Σ';
+    return tables;
+}
+
+constexpr CaseTables kCaseTables = makeCaseTables();
+
+Char32 upperCaseChar(Char32 c)
+{
+    if (c < CaseTables::kSize)
+        return kCaseTables.upper[c];
+    if (hasLatinAdditionalPair(c))
+        return c & ~Char32(1);
     return hasGreekExtendedPair(c) ? c | 8 : c;
 }
 
-constexpr Char32 lowerCaseChar(Char32 c)
+} // namespace
+
+Char32 lowerCaseChar(Char32 c)
 {
-    if (c < 0x80)
-        return isCharBetween(c, 'A', 'Z') ? c + 0x20 : c;
-    if (isCharBetween(c, 0x00C0, 0x00DE) || isCharBetween(c, 0x0410, 0x042F) || isCharBetween(c, 0x0391, 0x03A1) ||
-        isCharBetween(c, 0x03A3, 0x03AB))
-        return c + 0x20;
+    if (c < CaseTables::kSize)
+        return kCaseTables.lower[c];
+    if (hasLatinAdditionalPair(c))
+        return c | 1;
     return hasGreekExtendedPair(c) ? c & ~Char32(8) : c;
 }
-
-} // namespace
 
 void upperCaseChars32(Char32* text, int count)
 {

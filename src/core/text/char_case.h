@@ -4,7 +4,8 @@
 
 #include "core/basic_types.h"
 
-// Latin-1, Greek (Extended included) and the Russian letters; a letter without a counterpart in reach stays as it is.
+// The Latin, Greek, Cyrillic and Armenian alphabets; a letter without a single counterpart (ß) stays as it is.
+Char32 lowerCaseChar(Char32 c);
 void upperCaseChars32(Char32* text, int count);
 void lowerCaseChars32(Char32* text, int count);
 

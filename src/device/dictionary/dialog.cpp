@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr char kAutoTranslateKey[] = "zrq.quorvel.dict.auto";
-
 bool movesSelection(const KeyAccelerator* binding)
 {
     return binding && binding->command >= QV_CMD_LEFT && binding->command <= QV_CMD_DOWN;
@@ -65,7 +63,7 @@ void ZRQvDictionaryDialog::beginRun(ZRGUIWindow& proxy)
     if (_proxy)
         _wm->closeWindow(_proxy);
     _proxy = &proxy;
-    _autoTranslate = boolSetting(kAutoTranslateKey, true);
+    _autoTranslate = boolSetting(Setting::kAutoTranslate, true);
     reconfigure(SCREEN_CHANGE_SKIN); // between runs nobody tells it of a new skin or a turned screen
 }
 

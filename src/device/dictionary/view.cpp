@@ -6,12 +6,14 @@
 #include <dravik.h>
 
 #include "app/commands.h"
+#include "app/device_features.h"
 #include "app/fb2_fragment.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "device/command_callbacks.h"
 #include "device/device_globals.h"
 #include "device/dictionary/dialog.h"
+#include "device/services/rotation.h"
 #include "device/shell_settings.h"
 #include "device/shell_state.h"
 #include "device/windows/device_doc_window.h"
@@ -20,8 +22,6 @@
 
 namespace {
 
-constexpr char kDictionaryKey[] = "zrq.quorvel.dictionary";
-constexpr char kPagesKey[] = "zrq.quorvel.dict.pages";
 constexpr char kKeyboardLayoutFile[] = "/tmp/dictionary.kbd";
 
 constexpr int kPlainUprightHeight = 300; // without a skin
@@ -30,7 +30,7 @@ constexpr int kRoomBesideMiddle = 30; // so that the band never covers a line in
 
 String32 deviceText(const char* key)
 {
-    return utf8ToString32(GetLangText(key));
+    return utf8ToString32(qvTranslate(key));
 }
 
 // As many whole characters as fit.
@@ -52,7 +52,7 @@ ZRQvDictionaryView::ZRQvDictionaryView(ZRGUIWindowManager* windowManager, ZRQvDi
     setSkinName(U"#dict");
     takeLookFromSkin();
     _docview->requestFontSize(shellState.panelFontSize);
-    _docview->setPagesPerScreen(intSetting(kPagesKey, 1));
+    _docview->setPagesPerScreen(intSetting(Setting::kDictionaryPages, 1));
     openFirstDictionary();
 }
 
@@ -62,12 +62,12 @@ ZRQvDictionaryView::ZRQvDictionaryView(ZRGUIWindowManager* windowManager, ZRQvDi
 void ZRQvDictionaryView::openFirstDictionary()
 {
     const PropsHandle& settings = _dialog.docWindow().getProps();
-    const String32 chosen = settings->textOr(kDictionaryKey, shellState.globals->dictionary().data());
+    const String32 chosen = settings->textOr(Setting::kDictionary, shellState.globals->dictionary().data());
     if (!chosen.isEmpty()) {
         _dictionary.open(chosen);
     } else if (!_dictionary.installedNames().empty() && _dictionary.open(_dictionary.installedNames().front())) {
         ZRLog::writeTrace("last dictionary is empty");
-        settings->putText(kDictionaryKey, _dictionary.openName());
+        settings->putText(Setting::kDictionary, _dictionary.openName());
         _dialog.docWindow().saveSettings();
     }
     setTitle(_dictionary.openName());
@@ -78,11 +78,11 @@ void ZRQvDictionaryView::selectDictionary()
     ZRLog::writeTrace("selectDictionary()");
     const PropsHandle settings = _dialog.docWindow().refreshPropCopies();
     if (_dictionary.isOpen()) // it may be the device's choice, which the settings don't hold
-        settings->putText(kDictionaryKey, _dictionary.openName());
+        settings->putText(Setting::kDictionary, _dictionary.openName());
 
     auto menu = std::make_unique<ZRMenu>(_wm, nullptr, QV_CMD_DICTIONARY_MENU, String32());
     menu->setProps(settings);
-    menu->setPropName(kDictionaryKey);
+    menu->setPropName(Setting::kDictionary);
     menu->setAccelerators(_wm->getAccTables().find("menu"));
     menu->setSkinName(kSettingsSkinName);
     for (const String32& name : _dictionary.installedNames())
@@ -98,7 +98,7 @@ void ZRQvDictionaryView::onDictionarySelect()
     book.applySettings();
 
     const std::vector<String32>& names = _dictionary.installedNames();
-    const auto chosen = std::find(names.begin(), names.end(), book.getProps()->textOr(kDictionaryKey, ""));
+    const auto chosen = std::find(names.begin(), names.end(), book.getProps()->textOr(Setting::kDictionary, ""));
     if (!names.empty()) {
         const String32& name = chosen == names.end() ? names.front() : *chosen;
         if (name != _dictionary.openName() && _dictionary.open(name))
@@ -126,13 +126,13 @@ void ZRQvDictionaryView::translate(const String32& word)
 
     _lastWord = word;
     if (!_dictionary.isOpen())
-        showMessage(deviceText(_dictionary.installedNames().empty() ? "@Dic_not_installed" : "@Dic_error"));
+        showText(deviceText(_dictionary.installedNames().empty() ? "@Dic_not_installed" : "@Dic_error"));
     else if (word.isEmpty())
         showEmptyPage();
     else if (const std::optional<DeviceDictionary::Result> result = _dictionary.lookUp(word))
         showResult(*result);
     else
-        showMessage(deviceText("@Word_not_found"));
+        showText(deviceText("@Word_not_found"));
     _isLastWordShown = true;
 }
 
@@ -153,7 +153,7 @@ void ZRQvDictionaryView::showResult(const DeviceDictionary::Result& result)
 
 void ZRQvDictionaryView::showHint(const String32& hint, const String32& selectedWord)
 {
-    showMessage(hint);
+    showText(hint);
     _lastWord = selectedWord; // for the toolbar's searches
     resetLastWord();
 }
@@ -164,7 +164,7 @@ void ZRQvDictionaryView::showEmptyPage()
     _selectedIndex = QV_DICT_EXIT;
 }
 
-void ZRQvDictionaryView::showMessage(const String32& text)
+void ZRQvDictionaryView::showText(const String32& text)
 {
     _hasEntries = false;
     _foundEntry.reset();
@@ -186,7 +186,7 @@ int ZRQvDictionaryView::dictionaryViewHeight()
     const int clientHeight = getSkin() ? getSkin()->getClientRect(screen).height() : 0;
     if (clientHeight > 0)
         return std::min(screen.height() / 2 - kRoomBesideMiddle, clientHeight);
-    return _wm->getOrientation() % 2 == 0 ? kPlainUprightHeight : kPlainTurnedHeight;
+    return isLandscape(_wm->getOrientation()) ? kPlainTurnedHeight : kPlainUprightHeight;
 }
 
 void ZRQvDictionaryView::setRect(const Rect& rect)

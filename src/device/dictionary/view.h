@@ -53,7 +53,7 @@ private:
     void onDictionarySelect();
     void openSearchKeyboard();
     void showResult(const DeviceDictionary::Result& result);
-    void showMessage(const String32& text);
+    void showText(const String32& text);
     void showArticle(const String8& fragment);
     bool showsArticleList() const { return _selectedIndex == QV_DICT_ARTICLE_LIST && _hasEntries; }
 

@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "app/messages.h"
 #include "core/device_path.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
@@ -19,8 +20,6 @@
 #include "stream/encoding/ascii_chars.h"
 
 namespace {
-
-constexpr int kMessageMs = 2000;
 
 String8 applicationPath(const char* name)
 {
@@ -128,7 +127,7 @@ void launchBrowser(const String32& url)
     } else {
         ZRLog::writeTrace("launchBrowser(): The browser binary is not present @ %s",
                           applicationPath("browser.app").data());
-        Message(ICON_WARNING, "Lorivanter", "Couldn't find the browser binary @ /ebrmain/bin/browser.app", kMessageMs);
+        showMessage(ICON_WARNING, "Couldn't find the browser binary @ /ebrmain/bin/browser.app");
     }
 }
 
@@ -161,7 +160,7 @@ bool qvNetwork(const char* mode)
         runNetworkApplication("netagent", mode);
     } else {
         ZRLog::writeError("qvNetwork(): Network isn't supported! You shouldn't be able to get here.");
-        Message(ICON_WARNING, "Lorivanter", "Couldn't find the network binary  @ /ebrmain/bin/netagent", kMessageMs);
+        showMessage(ICON_WARNING, "Couldn't find the network binary  @ /ebrmain/bin/netagent");
     }
 
     if (!isNetworkConnected()) {

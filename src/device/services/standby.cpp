@@ -7,7 +7,6 @@
 #include <dravik.h>
 
 #include "device/device_screen.h"
-#include "device/device_window_manager.h"
 #include "device/reader_timers.h"
 #include "device/services/book_cover.h"
 #include "device/services/system_panel.h"
@@ -33,16 +32,6 @@ void restoreLight()
 {
     if (std::exchange(frontLightWasOn, false))
         SetFrontlightEnabled(1);
-}
-
-// With a flash, whatever the settings say: the cover would show through the page.
-void redrawFully()
-{
-    ZRQuorvelScreen& screen = *shellState.screen;
-    const int interval = screen.getFullUpdateInterval();
-    screen.setFullUpdateInterval(1);
-    shellState.windowManager->update(true);
-    screen.setFullUpdateInterval(interval);
 }
 
 } // namespace
@@ -86,7 +75,7 @@ void enterStandByMode()
 void exitStandby()
 {
     restoreLight();
-    redrawFully();
+    updateUncounted(true); // with a flash, whatever the settings say: the cover would show through the page
     shellState.standby = false;
     startStatusTimers();
     scheduleCoverPreparation();

@@ -6,6 +6,7 @@
 
 #include <dravik.h>
 
+#include "app/messages.h"
 #include "core/files.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
@@ -35,9 +36,8 @@ int getdir(const char* path, String32List& names)
 
 void report(int icon, const char* message)
 {
-    constexpr int kMessageMs = 2000;
     ZRLog::writeTrace("QV_CMD_CLEAR_CACHE: %s", message);
-    Message(icon, "Lorivanter", translateUiText(message), kMessageMs);
+    showMessage(icon, translateUiText(message));
 }
 
 // False when a file stays that should have gone.

@@ -8,6 +8,7 @@
 
 #include "app/commands.h"
 #include "app/device_features.h"
+#include "app/messages.h"
 #include "core/device_path.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
@@ -31,8 +32,6 @@
 
 namespace {
 
-constexpr int kMessageMs = 2000;
-
 void showFrontLight()
 {
     if (deviceHasFrontLightApp()) {
@@ -40,8 +39,7 @@ void showFrontLight()
         return;
     }
     ZRLog::writeTrace("showFrontLight(): Front light isn't supported! You shouldn't be able to get here.");
-    Message(ICON_WARNING, "Lorivanter", "Couldn't find the front light binary  @ /ebrmain/bin/front-light.app",
-            kMessageMs);
+    showMessage(ICON_WARNING, "Couldn't find the front light binary  @ /ebrmain/bin/front-light.app");
 }
 
 void showTaskManager()
@@ -251,7 +249,7 @@ void ZRQuorvelDocView::searchEnteredText()
 {
     _searchPattern = utf8ToString32(keyboardBuffer);
     if (!_searchPattern.isEmpty() && !startSearch(_searchPattern))
-        Message(ICON_INFORMATION, "@Search", "@No_more_matches", kMessageMs);
+        Message(ICON_INFORMATION, "@Search", "@No_more_matches", kUsualMessageMs);
 }
 
 // From here on the device's markers of progress and its cover are those of the other book.
@@ -261,9 +259,7 @@ bool ZRQuorvelDocView::switchBook(int command, int parameter)
     shellState.globals->markReadingProgress(*_docview);
     const String32 bookBefore = _docview->fileName();
     const bool handled = V3DocViewWin::onCommand(command, parameter);
-    if (_docview->fileName() != bookBefore) {
+    if (_docview->fileName() != bookBefore)
         shellState.globals->setBookPath(_docview->fileName());
-        shellState.coverPending = true;
-    }
     return handled;
 }

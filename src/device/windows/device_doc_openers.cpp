@@ -7,6 +7,7 @@
 
 #include "app/dialogs/links_dialog.h"
 #include "app/menus/toc_menu.h"
+#include "app/messages.h"
 #include "core/files.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
@@ -67,12 +68,11 @@ std::vector<Chapter> sectionsOf(LVDocView& view)
 
 void ZRQuorvelDocView::showContents()
 {
-    constexpr int kMessageMs = 2000;
     std::vector<Chapter> chapters = chaptersOf(*_docview);
     if (chapters.size() < kFewestChapters)
         chapters = sectionsOf(*_docview);
     if (chapters.empty()) {
-        Message(ICON_INFORMATION, "Lorivanter", "@No_contents", kMessageMs);
+        showMessage(ICON_INFORMATION, "@No_contents");
         return;
     }
     std::vector<QvTocEntry> entries;

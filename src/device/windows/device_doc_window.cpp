@@ -5,8 +5,10 @@
 
 #include <dravik.h>
 
+#include "app/messages.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
+#include "device/activity.h"
 #include "device/device_globals.h"
 #include "device/device_screen.h"
 #include "device/dictionary/dialog.h"
@@ -18,15 +20,11 @@
 #include "device/windows/page_gestures.h"
 #include "device/windows/quick_menu.h"
 #include "device/windows/quick_menu_items.h"
+#include "gui/frames.h"
 #include "net/updater.h"
 #include "view/doc_view.h"
 
 namespace {
-
-Rect inset(const Rect& rect, int by)
-{
-    return {rect.left + by, rect.top + by, rect.right - by, rect.bottom - by};
-}
 
 // `target` is what follows "file:": "//path" or "//path#anchor".
 void openBookOnDevice(const String32& target)
@@ -90,7 +88,8 @@ void ZRQuorvelDocView::closing()
 
 void ZRQuorvelDocView::reconfigure(int changes)
 {
-    _quickMenuItems.reset();
+    if (!isDeviceBoxOpen()) // the device's menu borrows their labels and picture, and the screen can turn under it
+        _quickMenuItems.reset();
     V3DocViewWin::reconfigure(changes);
 }
 
@@ -205,11 +204,10 @@ void ZRQuorvelDocView::showWaitProgress(const String32& iconName, int percent)
 
 void ZRQuorvelDocView::OnOutsideLink(const String32& link, ldomNode* /*node*/)
 {
-    constexpr int kMessageMs = 2000;
     String32 scheme;
     String32 target;
     if (!link.splitPairAscii(":", scheme, target))
-        Message(ICON_WARNING, "ZRQ", "@Is_ext_link", kMessageMs);
+        Message(ICON_WARNING, "ZRQ", "@Is_ext_link", kUsualMessageMs);
     else if (scheme == "file")
         openBookOnDevice(target);
 }

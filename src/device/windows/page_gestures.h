@@ -7,14 +7,6 @@
 
 class ZRQuorvelDocView;
 
-namespace Setting {
-
-constexpr char kSwipeTurnsPage[] = "window.swipes.pageturn";
-constexpr char kSwipeChangesLight[] = "window.swipes.frontlight";
-constexpr char kPinchZooms[] = "window.pinch.zoom";
-
-} // namespace Setting
-
 class PageGestures {
 public:
     explicit PageGestures(ZRQuorvelDocView& window) : _window(window) {}

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int kMaxTitleLength = 1024;
-
 ldomNode* addElement(ldomNode& parent, uint16_t namespaceId, uint16_t nameId, bool beforeLast)
 {
     return parent.addChildElement(beforeLast ? parent.childCount() - 1 : -1, namespaceId, nameId);
@@ -132,12 +130,4 @@ const String32& ldomElementBuilder::getPath()
         _cachedPath = _parentBuilder->getPath() + U"/" + step;
     }
     return _cachedPath;
-}
-
-String32 ldomElementBuilder::sectionTitleText(const ldomNode* section)
-{
-    const ldomNode* first = section->firstChildThroughBoxes();
-    if (first && first->isWhitespaceText()) // kept behind generated content
-        first = first->nextSiblingThroughBoxes();
-    return first && first->nameId() == ElementId::title ? first->textContent(' ', kMaxTitleLength) : String32();
 }

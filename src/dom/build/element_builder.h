@@ -44,7 +44,6 @@ public:
     void makeNotesBody(); // a section of its own, outside the reading order
     void addTocEntry();
     const String32& getPath();
-    static String32 sectionTitleText(const ldomNode* section);
 
 private:
     static constexpr int kNoChild = -1;

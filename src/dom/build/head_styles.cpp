@@ -9,7 +9,7 @@ bool isStylesheetRelation(String32 rel)
 bool isCssType(String32 type)
 {
     type.toLowerCase();
-    return type == U"text/css";
+    return type.isEmpty() || type == U"text/css";
 }
 
 String32 stylesheetWithImports(const String32List& files, const String32& styleText)

@@ -3,7 +3,7 @@
 
 #include "core/text/string_list.h"
 
-// The "rel" and the "type" of a link element, in any case.
+// The "rel" and the "type" of a link element, in any case. Without a type it is CSS.
 bool isStylesheetRelation(String32 rel);
 bool isCssType(String32 type);
 

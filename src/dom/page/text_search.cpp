@@ -24,6 +24,13 @@ std::optional<int> matchEnd(const String32& text, int start, const String32& pat
     return end;
 }
 
+// By way of the capitals, so that both small sigmas become one letter.
+void foldCase(String32& text)
+{
+    text.toUpperCase();
+    text.toLowerCase();
+}
+
 bool stepToPrevVisibleTextEnd(ldomXPointerEx& position)
 {
     if (!position.stepToPrevVisibleText())
@@ -90,7 +97,7 @@ struct PatternScan {
     {
         String32 text = position.node()->textContent();
         if (caseInsensitive)
-            text.toLowerCase();
+            foldCase(text);
         return text;
     }
 
@@ -172,7 +179,7 @@ bool ldomXRange::scanForPattern(const String32& pattern, bool caseInsensitive, b
         return false;
     PatternScan scan{pattern, caseInsensitive, words, maxCount, maxHeight, maxHeightCheckStartY};
     if (caseInsensitive)
-        scan.pattern.toLowerCase();
+        foldCase(scan.pattern);
     if (reverse)
         scan.scanBackward(*this);
     else

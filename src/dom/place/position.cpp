@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int kLevelOverflowWarning = 1;
-
 template <class Test>
 ldomNode* nearestElement(ldomNode* node, Test matches)
 {
@@ -106,12 +104,23 @@ String32 ldomXPointerBase::getLinkHrefAndElement(ldomXPointerBase& link) const
 void ldomXPointerEx::rebuildIndexPath()
 {
     _level = 0;
-    const ldomNode* node = _node;
-    for (; node && _level < kMaxLevel; node = node->parentNode())
-        _path[size_t(_level++)] = node->indexInParent();
-    if (node)
-        document()->warnOnce("ldomXPointerEx level overflow (too many nested nodes)", kLevelOverflowWarning);
-    std::reverse(_path.begin(), _path.begin() + _level);
+    for (const ldomNode* node = _node; node; node = node->parentNode())
+        ++_level;
+    int depth = _level;
+    for (const ldomNode* node = _node; node; node = node->parentNode())
+        setIndexAtLevel(--depth, node->indexInParent());
+}
+
+void ldomXPointerEx::setIndexAtLevel(int depth, int index)
+{
+    if (depth < kUsualLevels) {
+        _path[size_t(depth)] = index;
+        return;
+    }
+    const auto deepIndex = size_t(depth - kUsualLevels);
+    if (deepIndex >= _deepPath.size())
+        _deepPath.resize(deepIndex + 1);
+    _deepPath[deepIndex] = index;
 }
 
 int ldomXPointerEx::ancestorLevel(uint16_t nameId) const
@@ -140,12 +149,12 @@ int ldomXPointerEx::comparePosition(const ldomXPointerEx& other) const
 
 bool ldomXPointerEx::stepToChild(int index)
 {
-    ldomNode* child = _node && _level < kMaxLevel ? _node->childAt(index) : nullptr;
+    ldomNode* child = _node ? _node->childAt(index) : nullptr;
     if (!child)
         return false;
     _node = child;
     _offset = 0;
-    _path[size_t(_level++)] = index;
+    setIndexAtLevel(_level++, index);
     return true;
 }
 
@@ -172,7 +181,7 @@ bool ldomXPointerEx::stepToSibling(int index)
         return false;
     _node = sibling;
     _offset = 0;
-    _path[size_t(_level - 1)] = index;
+    setIndexAtLevel(_level - 1, index);
     return true;
 }
 
@@ -196,12 +205,9 @@ bool ldomXPointerEx::stepToParent()
 {
     if (!_node)
         return false;
-    const bool mayBeCut = _level == kMaxLevel; // a full path may lack the outermost levels
     _node = _node->parentNode();
     _offset = 0;
-    --_level;
-    if (mayBeCut || !_node)
-        rebuildIndexPath();
+    _level = _node ? _level - 1 : 0;
     return isSet();
 }
 

@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdint>
 #include <functional>
+#include <vector>
 
 #include "core/basic_types.h"
 #include "core/text/string_classes.h"
@@ -65,15 +66,16 @@ protected:
 // moved: step a copy when the old place matters.
 class ldomXPointerEx : public ldomXPointerBase {
 public:
-    static constexpr int kMaxLevel = 64; // steps go no deeper
-
     ldomXPointerEx() = default;
     ldomXPointerEx(ldomNode* node, int offset) : ldomXPointerBase(node, offset) { rebuildIndexPath(); }
     ldomXPointerEx(const ldomXPointerBase& position) : ldomXPointerBase(position) { rebuildIndexPath(); }
 
-    void rebuildIndexPath();                                           // after the tree has changed
-    int level() const { return _level; }                               // 1 on the root, 0 when unset
-    int indexAtLevel(int depth) const { return _path[size_t(depth)]; } // depth 0 is the root
+    void rebuildIndexPath();             // after the tree has changed
+    int level() const { return _level; } // 1 on the root, 0 when unset
+    int indexAtLevel(int depth) const    // depth 0 is the root
+    {
+        return depth < kUsualLevels ? _path[size_t(depth)] : _deepPath[size_t(depth - kUsualLevels)];
+    }
     int indexInParent() const { return _level > 0 ? indexAtLevel(_level - 1) : 0; }
     int ancestorLevel(uint16_t nameId) const; // level of the nearest element of that name from here up; 0 for none
 
@@ -158,13 +160,17 @@ public:
 private:
     enum Direction : int { kBackward = -1, kForward = 1 };
 
+    static constexpr int kUsualLevels = 24;
+
+    void setIndexAtLevel(int depth, int index);
     bool stepToElementSibling(Direction direction);
     bool stepToOuterSibling(Direction direction);
     bool stepToText(Direction direction);
     bool stepToVisibleText(Direction direction, bool thisBlockOnly);
 
     int _level = 0;
-    std::array<int32_t, kMaxLevel> _path{}; // the index of each ancestor in its parent, root first
+    std::array<int32_t, kUsualLevels> _path{}; // the index of each ancestor in its parent, root first
+    std::vector<int32_t> _deepPath;            // its further levels: unclosed tags can nest a whole book
 };
 
 // One step of a path, always with its rank among the direct siblings: "p[3]", "text()[1]". Empty for the root.

@@ -72,12 +72,26 @@ ldomNode* nearestOwnAncestor(const ldomNode& node)
     return ancestor;
 }
 
+// "::after" content can stand many pages behind the start of its element. Unset when that element shows no text.
+ldomXPointerBase endOfTextBefore(ldomNode* after)
+{
+    const ldomXPointerEx owner(nearestOwnAncestor(*after), 0);
+    ldomXPointerEx text(after, 0);
+    if (!text.stepToPrevVisibleText() || text.comparePosition(owner) < 0)
+        return {};
+    return {text.node(), text.nodeText().length()};
+}
+
 // A box may be gone under the next stylesheet: its position becomes that of the book's own node next to it.
 ldomXPointerBase outsideBoxes(const ldomXPointerBase& position)
 {
-    const ldomNode* box = position.node();
+    ldomNode* box = position.node();
     if (!box || !isGenerated(*box))
         return position;
+    if (box->hasAttribute(AttributeId::After)) {
+        if (const ldomXPointerBase end = endOfTextBefore(box); end.isSet())
+            return end;
+    }
     ldomNode* content = box->childAt(std::max(position.offset(), 0));
     if (content && isGenerated(*content))
         content = content->firstChildThroughBoxes();
@@ -94,23 +108,33 @@ String32 rankedStep(const ldomNode& node, int rank)
     return stepName(node) + U"[" + String32::fromInt(rank) + U"]";
 }
 
-String32 namedStep(const ldomNode* parent, const ldomNode& node, PathForm form)
+// A name such as that of <o:2> or <v1.0> would be read back as a number or an offset.
+bool hasReadableName(const ldomNode& node)
 {
-    const int rank = parent ? rankOfChild(*parent, node, form) : 0;
-    const bool hasNamesake = rank > 1 || (parent && childOfRank(*parent, node.nameId(), 2, form));
-    return String32(U"/") + (hasNamesake ? rankedStep(node, rank) : stepName(node));
+    const String32 name = stepName(node);
+    return !name.isEmpty() && !isAsciiDigit(name[0]) && !(isAsciiDigit(name.lastChar()) && name.findChar('.') >= 0);
 }
 
 String32 numberedStep(const ldomNode* parent, const ldomNode& node, PathForm form)
 {
     if (!parent)
-        return namedStep(parent, node, form);
+        return String32(U"/") + stepName(node);
     int counter = 0;
-    const int rank = parent->positionThroughBoxes(&node, isAnyNodeFilter, counter);
+    const int rank = form == PathForm::Legacy ? node.indexInParent() + 1
+                                              : parent->positionThroughBoxes(&node, isAnyNodeFilter, counter);
     if (rank > 0)
         return String32(U"/") + String32::fromInt(rank);
     ZRLog::writeError("!!! child node not found in a parent");
     return {};
+}
+
+String32 namedStep(const ldomNode* parent, const ldomNode& node, PathForm form)
+{
+    if (!parent || !hasReadableName(node))
+        return numberedStep(parent, node, form);
+    const int rank = rankOfChild(*parent, node, form);
+    const bool hasNamesake = rank > 1 || childOfRank(*parent, node.nameId(), 2, form);
+    return String32(U"/") + (hasNamesake ? rankedStep(node, rank) : stepName(node));
 }
 
 String32 writePath(const ldomXPointerBase& position, PathForm form, decltype(&namedStep) writeStep)

@@ -94,25 +94,39 @@ uint32_t ldomDataStorageManager::appendRecord(StoredItemType type, size_t size, 
                                               uint32_t parentIndex)
 {
     const uint32_t alignedSize = uint32_t(size + kRecordAlignment - 1) / kRecordAlignment * kRecordAlignment;
-    if (!_appendsToLastChunk || _chunks.back().bufferSize - _chunks.back().usedSize < alignedSize) {
+    const uint32_t offset = findRoom(type, alignedSize);
+    ldomStorageChunk& chunk = _chunks.back();
+    const ldomStoredItemHeader header{type, uint16_t(alignedSize / kRecordAlignment), dataIndex, parentIndex};
+    std::memcpy(chunk.buffer.get() + offset, &header, sizeof header);
+    chunk.saved = false;
+    return uint32_t(_chunks.size() - 1) << 16 | offset / kRecordAlignment;
+}
+
+uint32_t ldomDataStorageManager::findRoom(StoredItemType type, uint32_t size)
+{
+    const uint32_t sizeDiv16 = size / kRecordAlignment;
+    if (_appendsToLastChunk && sizeDiv16 < _holes.size() && !_holes[sizeDiv16].empty()) {
+        const uint32_t offset = _holes[sizeDiv16].back();
+        _holes[sizeDiv16].pop_back();
+        std::memset(_chunks.back().buffer.get() + offset, 0, size);
+        return offset;
+    }
+    if (!_appendsToLastChunk || _chunks.back().bufferSize - _chunks.back().usedSize < size) {
         if (_chunks.size() >= kChunkListIndex && type == StoredItemType::Text)
             raiseFatalError(kCannotAllocateText, "Unexpected error while allocation of text");
         else if (_chunks.size() >= kChunkListIndex)
             raiseFatalError(kCannotAllocateElement, "Unexpected error while allocation of element");
         _appendsToLastChunk = true;
-        addChunk(std::max(alignedSize, traitsOf(_kind).chunkSize));
+        for (std::vector<uint32_t>& holes : _holes)
+            holes.clear();
+        addChunk(std::max(size, traitsOf(_kind).chunkSize));
     }
-
-    ldomStorageChunk& chunk = _chunks.back();
-    const uint32_t offset = chunk.usedSize;
-    const ldomStoredItemHeader header{type, uint16_t(alignedSize / kRecordAlignment), dataIndex, parentIndex};
-    std::memcpy(chunk.buffer.get() + offset, &header, sizeof header);
-    chunk.usedSize += alignedSize;
-    chunk.saved = false;
-    return uint32_t(_chunks.size() - 1) << 16 | offset / kRecordAlignment;
+    return std::exchange(_chunks.back().usedSize, _chunks.back().usedSize + size);
 }
 
-ldomStoredItemHeader* ldomDataStorageManager::reportBadAddress(uint32_t index, uint32_t offset) const
+// Like the other rare paths of an access it stays out of line: the common one is then small enough to be inlined.
+[[gnu::cold, gnu::noinline]] ldomStoredItemHeader* ldomDataStorageManager::reportBadAddress(uint32_t index,
+                                                                                            uint32_t offset) const
 {
     const uint32_t usedSize = index < _chunks.size() ? _chunks[index].usedSize : 0;
     ZRLog::writeError("Offset %d is out of bounds (%d) for storage chunk %c%d, chunkCount=%d", int(offset),
@@ -149,6 +163,8 @@ void ldomDataStorageManager::freeRecord(uint32_t address)
         return;
     record->type = StoredItemType::Freed;
     record->dataIndex = 0;
+    if (_kind == StorageKind::Elements && address >> 16 == _chunks.size() - 1 && record->sizeDiv16 < _holes.size())
+        _holes[record->sizeDiv16].push_back((address & 0xFFFF) * kRecordAlignment);
     markModified(address);
 }
 
@@ -180,7 +196,7 @@ void ldomDataStorageManager::writeNodeStyleSlot(uint32_t elementIndex, NodeStyle
     writeSlot(elementIndex, kStyleSlotsPerChunk, slot);
 }
 
-void ldomDataStorageManager::addSlotChunksUpTo(uint32_t index)
+[[gnu::cold, gnu::noinline]] void ldomDataStorageManager::addSlotChunksUpTo(uint32_t index)
 {
     while (_chunks.size() <= index)
         addChunk(traitsOf(_kind).chunkSize);
@@ -211,7 +227,7 @@ void ldomDataStorageManager::adoptBuffer(ldomStorageChunk& chunk, uint8_t* mallo
     chunk.bufferSize = size;
 }
 
-void ldomDataStorageManager::ensureInMemory(uint32_t index)
+[[gnu::cold, gnu::noinline]] void ldomDataStorageManager::ensureInMemory(uint32_t index)
 {
     ldomStorageChunk& chunk = _chunks[index];
     if (!restoreFromCache(index)) {

@@ -8,6 +8,7 @@
 // block (type, 0xFFFF) holds the 32-bit chunk count and the 32-bit used size of each.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
@@ -100,7 +101,7 @@ public:
     std::string_view textAt(uint32_t address);
     uint32_t parentOf(uint32_t address);
     bool setParent(uint32_t address, uint32_t parentIndex); // whether that changed it
-    void freeRecord(uint32_t address);                      // its space is not used again
+    void freeRecord(uint32_t address);                      // its space is used again while its chunk takes new records
     void markModified(uint32_t address);
 
     // -- render boxes and style slots, by an element's index; what was never written reads as zeros -------------------
@@ -154,6 +155,7 @@ private:
     void writeSlot(uint32_t elementIndex, uint32_t slotsPerChunk, const Slot& value);
 
     uint32_t appendRecord(StoredItemType type, size_t size, uint32_t dataIndex, uint32_t parentIndex);
+    uint32_t findRoom(StoredItemType type, uint32_t size); // an offset in the last chunk
     ldomStoredItemHeader* reportBadAddress(uint32_t index, uint32_t offset) const;
     void addChunk(uint32_t size);
     void addSlotChunksUpTo(uint32_t index);
@@ -168,6 +170,9 @@ private:
     bool saveChunkList();
 
     std::vector<ldomStorageChunk> _chunks;
+    // Elements are often changed soon after they were stored. The offsets of what they left in the last chunk, by size
+    // / 16.
+    std::array<std::vector<uint32_t>, 8> _holes;
     uint64_t _useClock = 0;
     tinyNodeCollection& _owner;
     CacheFile* _cacheFile = nullptr;

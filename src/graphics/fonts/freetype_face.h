@@ -151,8 +151,10 @@ private:
 
     // The advance from _advances; asks glyphMetrics once and keeps its answer. False when there is no glyph.
     bool advanceOf(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance);
+    bool lookUpAdvance(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance);
     // In whole pixels, from _kerning after the first time; 0 when either glyph is 0.
     int kerningBetween(uint32_t leftGlyph, uint32_t rightGlyph);
+    int lookUpKerning(uint32_t leftGlyph, uint32_t rightGlyph);
     // What is added to each advance: letter spacing, and the weight put on the glyph.
     int extraAdvance(int letterSpacing) const;
     // The glyphs of drawText, side by side or each stretched into its part of the box. Both return the pen's new x.

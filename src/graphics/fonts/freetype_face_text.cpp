@@ -125,7 +125,13 @@ void drawDecorations(LVDrawBuf& buffer, const LVFont& font, int x, int y, int pe
 
 // -- single characters ------------------------------------------------------------------------------------------------
 
-bool LVFreeTypeFace::advanceOf(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance)
+inline bool LVFreeTypeFace::advanceOf(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance)
+{
+    advance = _advances.find(code);
+    return advance < kNothingToDraw || lookUpAdvance(code, defaultChar, fallbackPassMask, advance);
+}
+
+bool LVFreeTypeFace::lookUpAdvance(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance)
 {
     const auto keptAdvance = [&](WidthPages& advances, Char32 substitute) {
         uint16_t known = advances.find(code);
@@ -174,11 +180,16 @@ int LVFreeTypeFace::rightBearing(Char32 code, bool negativeOnly, bool italicOnly
 
 // -- measuring --------------------------------------------------------------------------------------------------------
 
-int LVFreeTypeFace::kerningBetween(uint32_t leftGlyph, uint32_t rightGlyph)
+inline int LVFreeTypeFace::kerningBetween(uint32_t leftGlyph, uint32_t rightGlyph)
 {
     int pixels = 0;
-    if (!leftGlyph || !rightGlyph || _kerning.find(leftGlyph, rightGlyph, pixels))
-        return pixels;
+    const bool isKnown = !leftGlyph || !rightGlyph || _kerning.find(leftGlyph, rightGlyph, pixels);
+    return isKnown ? pixels : lookUpKerning(leftGlyph, rightGlyph);
+}
+
+int LVFreeTypeFace::lookUpKerning(uint32_t leftGlyph, uint32_t rightGlyph)
+{
+    int pixels = 0;
     FT_Vector kerning{};
     if (FT_Get_Kerning(_face, leftGlyph, rightGlyph, FT_KERNING_DEFAULT, &kerning) == 0)
         pixels = int(kerning.x >> 6);

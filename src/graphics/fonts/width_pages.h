@@ -52,9 +52,9 @@ private:
         uint16_t right = 0;
         int16_t pixels = 0;
     };
-    static constexpr uint32_t kSlotCount = 1024;
+    static constexpr uint32_t kSlotCount = 4096;
 
-    static uint32_t slotOf(uint32_t left, uint32_t right) { return (left * 37 + right) % kSlotCount; }
+    static uint32_t slotOf(uint32_t left, uint32_t right) { return (left * 61 + right) % kSlotCount; }
 
     std::unique_ptr<Pair[]> _pairs; // made when the first pair is stored
 };

@@ -42,6 +42,8 @@ public:
     // size.
     virtual bool decodeTo(LVImageDecoderCallback* callback) = 0;
 
+    virtual bool promisesRowsInOrder() const { return false; } // a receiver then need not keep them all
+
     virtual ldomNode* sourceNode() const { return nullptr; } // the element that shows the image
     virtual LVStream* sourceStream() const { return nullptr; }
     virtual void releaseMemory() {}

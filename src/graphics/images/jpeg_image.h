@@ -12,4 +12,5 @@ public:
     static bool recognises(std::span<const uint8_t> firstBytes);
 
     bool decodeTo(LVImageDecoderCallback* callback) override;
+    bool promisesRowsInOrder() const override { return true; }
 };

@@ -13,4 +13,5 @@ public:
 
     // After a failure the size is 0 x 0.
     bool decodeTo(LVImageDecoderCallback* callback) override;
+    bool promisesRowsInOrder() const override { return true; }
 };

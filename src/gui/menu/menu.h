@@ -12,8 +12,6 @@
 #include "gui/skin/menu_skin.h"
 #include "gui/window_base.h"
 
-constexpr Char32 kSettingsSkinName[] = U"#settings";
-
 class ZRMenu : public ZRGUIWindowBase, public ZRMenuItem {
 public:
     static constexpr int kDefaultPageSize = 8;

@@ -3,6 +3,7 @@
 
 #include "core/translation/translator.h"
 #include "gui/ellipsized_text.h"
+#include "gui/frames.h"
 #include "gui/menu/menu.h"
 #include "gui/menu/settings_row.h"
 #include "gui/settings_buttons.h"
@@ -51,7 +52,7 @@ void ZRMenu::drawSettingsTitleBar(ZRRectSkin& titleSkin, const Rect& rect)
     const int width = titleButtonWidth(rect, *smallFont, back, done);
     const auto drawButton = [&](int left, const String32& label, NavigationButton button) {
         const Rect area{left, rect.top, left + width, rect.bottom};
-        const Rect box{area.left + kGap, area.top + kButtonInsetY, area.right - kGap, area.bottom - kButtonInsetY};
+        const Rect box = inset(area, kGap, kButtonInsetY);
         const LVRef<ZRButtonSkin> skin(new ZRSettingsTextButtonSkin(
             smallFont, label, ink, titleSkin.getBackgroundColor(), button == NAV_DONE, true));
         drawSettingsButton(*this, canvas(), skin, {box, area, ACMD_TOOLBAR_BUTTON, button, true});
@@ -61,10 +62,12 @@ void ZRMenu::drawSettingsTitleBar(ZRRectSkin& titleSkin, const Rect& rect)
 
     const int left = rect.left + width + kGap;
     const int right = rect.right - width - kGap;
-    const int secondLineTop = rect.top + smallFont->fontBaseline() + kGap;
+    const int firstLineTop = rect.top + kGap;
+    const int secondLineTop = firstLineTop + smallFont->fontBaseline() + kGap;
     const String32& above = _menu ? _menu->getLabel() : _propsRootName;
-    drawEllipsizedText(canvas(), {left, rect.top, right, secondLineTop}, above, smallFont, ink, true);
-    drawEllipsizedText(canvas(), {left, secondLineTop, right, rect.bottom}, _label, getMenuFont(false), ink, true);
+    drawEllipsizedText(canvas(), {left, firstLineTop, right, secondLineTop}, above, smallFont, ink, true);
+    drawEllipsizedText(canvas(), {left, secondLineTop, right, rect.bottom - kGap}, _label, getMenuFont(false), ink,
+                       true);
 }
 
 void ZRMenu::createControls(const LVCountedRef<ZRScrollSkin>& skin, const Rect& rect, bool vertical, int firstIndex,
@@ -82,7 +85,7 @@ void ZRMenu::createControls(const LVCountedRef<ZRScrollSkin>& skin, const Rect& 
     drawGround(canvas(), *titleSkin, rect, rule);
 
     if (!getRootPropsMenu()) {
-        drawPageButtons(titleSkin, rect, std::min((rect.width() - rect.height()) / 2, rect.height() * 3));
+        drawPageButtons(titleSkin, rect, navigationButtonWidth(rect));
         drawEllipsizedText(canvas(), rect, pageText, titleSkin->getFont(), ink, true);
     } else if (count > pageSize) {
         drawPageButtons(titleSkin, rect, rect.height() * 3 / 2);

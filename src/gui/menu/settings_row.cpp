@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "gui/ellipsized_text.h"
+#include "gui/frames.h"
 #include "gui/menu/menu.h"
 #include "gui/settings_buttons.h"
 #include "view/setting_keys.h"
@@ -20,11 +21,6 @@ constexpr int kCheckMarkInset = 7;
 constexpr int kChevronThickness = 3;
 constexpr int kSmallestChevronArm = 5;
 constexpr int kSmallestLineGap = 4;
-
-Rect shrunk(const Rect& rect, int by)
-{
-    return {rect.left + by, rect.top + by, rect.right - by, rect.bottom - by};
-}
 
 bool isTypefaceKey(const String8& key)
 {
@@ -64,8 +60,12 @@ public:
         const ZRMenuSkinRef skin = menu.getSkin();
         if (skin && skin->getClientSkin())
             _paper = skin->getClientSkin()->getBackgroundColor();
-        if (skin && skin->getItemSkin())
-            _ink = skin->getItemSkin()->getTextColor();
+        if (const ZRRectSkinRef itemSkin = skin ? skin->getItemSkin() : nullptr) {
+            _ink = itemSkin->getTextColor();
+            const Rect inside = itemSkin->insideBorders(rect); // the texts of all menus share their edges
+            _inner.left = std::max(_inner.left, inside.left);
+            _inner.right = std::min(_inner.right, inside.right);
+        }
     }
 
     void draw(bool selected)
@@ -105,10 +105,9 @@ private:
     {
         const int top = _inner.top + (_inner.height() - _unit) / 2;
         const Rect box{_inner.left, top, _inner.left + _unit, top + _unit};
-        _buffer.fillRectangle(box, _ink);
-        _buffer.fillRectangle(shrunk(box, kCheckBoxFrame), _paper);
+        drawFrame(_buffer, box, kCheckBoxFrame, _ink);
         if (_menu.currentValue() == _item.getPropValue())
-            _buffer.fillRectangle(shrunk(box, kCheckMarkInset), _ink);
+            _buffer.fillRectangle(inset(box, kCheckMarkInset), _ink);
         _inner.left += _unit + _margin;
     }
 

@@ -16,6 +16,7 @@ constexpr uint32_t kSkinHAlignMask = 0x30;
 // Of texts only.
 constexpr uint32_t kSkinExtendTab = 0x40; // what follows the first tab stands at the right edge
 constexpr uint32_t kSkinWordWrap = 0x80;
+constexpr uint32_t kSkinEllipsis = 0x100; // a line that is too long ends in "…", not in mid-letter
 
 constexpr uint32_t replaceAlignBits(uint32_t word, uint32_t mask, uint32_t bits)
 {

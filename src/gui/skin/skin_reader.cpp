@@ -69,6 +69,7 @@ bool readTextStyle(const SkinElement& element, ZRSkinnedItem& item)
     found |= take(element.value("text", "bold", parseSkinBool), item, &ZRSkinnedItem::setFontBold);
     found |= take(element.value("text", "italic", parseSkinBool), item, &ZRSkinnedItem::setFontItalic);
     found |= take(element.value("text", "wordwrap", parseSkinBool), item, &ZRSkinnedItem::setWordWrap);
+    found |= take(element.value("text", "ellipsis", parseSkinBool), item, &ZRSkinnedItem::setEllipsis);
     found |= take(element.value("text", "halign", parseSkinHAlign), item, &ZRSkinnedItem::setTextHAlign);
     found |= take(element.value("text", "valign", parseSkinVAlign), item, &ZRSkinnedItem::setTextVAlign);
     return found;

@@ -4,6 +4,7 @@
 #include "core/translation/translator.h"
 #include "graphics/draw_buf.h"
 #include "graphics/fonts/font_manager.h"
+#include "gui/ellipsized_text.h"
 #include "gui/skin/text_lines.h"
 
 namespace {
@@ -23,10 +24,12 @@ String32 takeTabbedPart(String32& text, bool standsApart)
     return part;
 }
 
-std::vector<String32> asOneLine(String32 text)
+std::vector<String32> linesOf(String32 text, LVFont& font, int width, uint32_t flags)
 {
+    if (flags & kSkinWordWrap)
+        return breakTextIntoLines(text, font, width);
     text.replaceChar(U'\n', U' ');
-    return {text};
+    return {flags & kSkinEllipsis ? ellipsizedText(text, font, width) : text};
 }
 
 void drawLine(LVDrawBuf& buffer, const Rect& rect, int y, const String32& line, LVFont& font, uint32_t align)
@@ -57,8 +60,7 @@ void ZRSkinnedItem::drawText(LVDrawBuf& buffer, const Rect& rect, const String32
 
     String32 mainText = text;
     const String32 tabbedPart = takeTabbedPart(mainText, flags & kSkinExtendTab);
-    const std::vector<String32> lines =
-        flags & kSkinWordWrap ? breakTextIntoLines(mainText, *font, rect.width()) : asOneLine(mainText);
+    const std::vector<String32> lines = linesOf(mainText, *font, rect.width(), flags);
 
     const DrawBufStateSaver saver(buffer);
     buffer.setForeground(textColor);

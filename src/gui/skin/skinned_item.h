@@ -43,6 +43,7 @@ public:
     void setTextVAlign(uint32_t align) { _textAlign = replaceAlignBits(_textAlign, kSkinVAlignMask, align); }
     void setTextHAlign(uint32_t align) { _textAlign = replaceAlignBits(_textAlign, kSkinHAlignMask, align); }
     void setWordWrap(bool wrap) { _textAlign = replaceAlignBits(_textAlign, kSkinWordWrap, wrap ? kSkinWordWrap : 0); }
+    void setEllipsis(bool on) { _textAlign = replaceAlignBits(_textAlign, kSkinEllipsis, on ? kSkinEllipsis : 0); }
 
     // Made on first use and kept until one of its traits changes; empty when there is none to be had.
     FontRef getFont();

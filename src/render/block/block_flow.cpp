@@ -14,9 +14,13 @@
 
 namespace {
 
-// Empty space is reported in slices of one pixel, so that a page can end anywhere in it. Only a span of many pages gets
-// thicker ones.
+// Empty space is reported in slices of one pixel, so that a page can end anywhere in it. A span of many pages gets
+// thicker ones, and so do all spans of a book that would else fill the memory with them.
 constexpr int kMaxSlices = 8192;
+constexpr int kMaxSlicesOfCrowdedBook = 8;
+constexpr size_t kLinesOfCrowdedBook = 1 << 20;
+
+constexpr int kMaxFlowY = 1 << 29; // some 400,000 pages; whatever a book asks for, no sum of heights overflows
 
 int sliceFlags(const SpaceRules& rules, bool isFirst, bool isLast)
 {
@@ -69,7 +73,7 @@ void BlockFlowState::moveBy(int distance)
 {
     if (distance < 0 && !mayMoveUp())
         return;
-    _y += distance;
+    _y = int(std::clamp<int64_t>(int64_t(_y) + distance, -kMaxFlowY, kMaxFlowY));
     reach(_y);
     if (distance >= 0)
         removeEndedFloats();
@@ -208,7 +212,8 @@ void BlockFlowState::emitSpanLines(int height, SpaceRules rules)
     }
 
     const int end = _y + height;
-    const int sliceHeight = height / kMaxSlices + 1;
+    const bool isCrowded = _pageContext.lines().size() >= kLinesOfCrowdedBook;
+    const int sliceHeight = height / (isCrowded ? kMaxSlicesOfCrowdedBook : kMaxSlices) + 1;
     for (int top = _y; top < end; top += sliceHeight) {
         const int bottom = std::min(top + sliceHeight, end);
         const int besideFloat = floatSpans(top) ? LINE_KEEP_WITH_PREVIOUS : 0;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "dom/document.h"
+#include "dom/tree/render_box.h"
 #include "graphics/fonts/font.h"
 #include "render/block/block_width.h"
 #include "render/block/box_edges.h"
@@ -16,6 +17,7 @@
 #include "render/mathml/math_tables.h"
 #include "render/style_metrics.h"
 #include "render/table/table_layout.h"
+#include "render/text/final_block_content.h"
 #include "render/text/list_item_marker.h"
 #include "style/language/text_language.h"
 #include "style/style_record.h"
@@ -135,6 +137,7 @@ private:
     ContentWidths measureParagraph(ldomNode* element, TextLanguageConfig* language, int markerWidth) const;
     void addInlineContent(LineWidths& line, ldomNode* element, TextLanguageConfig* language) const;
     void addInlineElement(LineWidths& line, ldomNode* element, TextLanguageConfig* language, bool nowrap) const;
+    ContentWidths measureInlineBox(ldomNode* wrapper, TextLanguageConfig* language) const;
 
     ContentWidths measureTable(ldomNode* table, TextLanguageConfig* language) const;
     void collectRows(ldomNode* parent, TextLanguageConfig* language, MeasuredRows& rows, ContentWidths& caption) const;
@@ -222,7 +225,7 @@ ContentWidths WidthMeasure::measureContent(ldomNode* element, TextLanguageConfig
 ContentWidths WidthMeasure::measureParagraph(ldomNode* element, TextLanguageConfig* language, int markerWidth) const
 {
     const StyleLength textIndent = element->style()->textIndent;
-    const bool hangs = textIndent.value & 1;
+    const bool hangs = textIndent.value & kHangingIndentMark;
     const int indent = clampToBoxRange(lengthToPixels(element, textIndent, element->font()->fontSize()));
 
     LineWidths line(markerWidth + (hangs ? 0 : indent), hangs ? indent : 0);
@@ -254,10 +257,35 @@ void WidthMeasure::addInlineElement(LineWidths& line, ldomNode* element, TextLan
     } else if (element->nameId() == ElementId::br) {
         line.endLine();
     } else if (element->isInlineBoxWrapper()) {
-        line.addObject(measureBlock(element, language), nowrap);
+        line.addObject(measureInlineBox(element, language), nowrap);
     } else {
         addInlineContent(line, element, language);
     }
+}
+
+// In a formula boxes nest deeply, and each is measured for all those around it before it is laid out itself. Until then
+// nothing in it changes, so its widths wait in the float footprint of its render box, which an inline box doesn't use.
+ContentWidths WidthMeasure::measureInlineBox(ldomNode* wrapper, TextLanguageConfig* language) const
+{
+    enum Note { kFlags, kDirection, kMinimal, kMaximal };
+
+    ldomRenderBox box;
+    wrapper->readRenderBox(box);
+    if (box.flags & kBoxLaidOut)
+        return measureBlock(wrapper, language);
+
+    int32_t* notes = box.floatFootprint;
+    const int32_t direction = _direction == DIRECTION_RTL ? -1 : 1; // never the 0 of an empty box
+    if (notes[kDirection] == direction && uint32_t(notes[kFlags]) == _flags)
+        return {notes[kMinimal], notes[kMaximal]};
+
+    const ContentWidths widths = measureBlock(wrapper, language);
+    notes[kFlags] = int32_t(_flags);
+    notes[kDirection] = direction;
+    notes[kMinimal] = widths.minimal;
+    notes[kMaximal] = widths.maximal;
+    wrapper->writeRenderBox(box);
+    return widths;
 }
 
 // -- tables -----------------------------------------------------------------------------------------------------------

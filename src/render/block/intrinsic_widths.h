@@ -1,5 +1,5 @@
 // How wide an element's content wants to be, before any layout: floats and inline-blocks shrink to it, table columns
-// are sized by it. Text is measured with its fonts; no render box is written.
+// are sized by it. Text is measured with its fonts; no place or size in a render box changes.
 #pragma once
 
 #include <cstdint>

@@ -5,6 +5,7 @@
 #include "dom/document.h"
 #include "graphics/fonts/font.h"
 #include "render/style_metrics.h"
+#include "render/text/final_block_content.h"
 #include "render/text/format_pass.h"
 #include "style/style_record.h"
 
@@ -12,10 +13,13 @@ namespace {
 
 constexpr int kChunkLength = 256;
 
-// Addresses and paths may break behind their separators.
+// Addresses and paths may break behind their separators. A number stays whole.
 bool endsPathSegment(std::u32string_view text, size_t index)
 {
-    return (text[index] == '.' || text[index] == '/') && index + 1 < text.size() && text[index + 1] != ' ';
+    if ((text[index] != '.' && text[index] != '/') || index + 1 == text.size())
+        return false;
+    const bool isDecimalPoint = text[index] == '.' && isCharBetween(text[index + 1], '0', '9');
+    return text[index + 1] != ' ' && !isDecimalPoint;
 }
 
 // Only ink that reaches out of its advance counts: the formatter gives no line less than the sum of its advances.
@@ -29,16 +33,6 @@ int rightOverhang(LVFont& font, Char32 ch)
     return -font.rightBearing(ch, true);
 }
 
-void transformText(String32& text, TextTransform transform)
-{
-    if (transform == TextTransform::Uppercase)
-        text.toUpperCase();
-    else if (transform == TextTransform::Lowercase)
-        text.toLowerCase();
-    else if (transform == TextTransform::Capitalize)
-        text.capitalizeWords();
-}
-
 } // namespace
 
 void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* language)
@@ -47,7 +41,7 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
         return;
     const StyleRecord& style = *element->style();
     LVFont& font = *element->font();
-    transformText(text, style.textTransform);
+    applyTextTransform(style.textTransform, {text.mutableData(), size_t(text.length())});
     const TextMeasuring options{language, lengthToPixels(element, style.letterSpacing, font.fontSize())};
     const bool isPreformatted = style.whiteSpace >= WhiteSpace::Pre;
     const int spacePercent = isPreformatted ? 100 : element->document()->textSpacing().spaceWidthScalePercent;

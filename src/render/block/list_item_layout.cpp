@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr int kLineHeightOfStyle = -1;
-
 ldomNode* firstVisibleChild(const ldomNode* element)
 {
     for (int i = 0; ldomNode* child = element->childAt(i); ++i) {
@@ -36,13 +34,18 @@ int listItemMarkerHeight(ldomNode* item, int itemWidth, int direction)
     return text.lines().empty() ? 0 : text.lines().front().height;
 }
 
+ldomNode* firstParagraphOf(const ldomNode* item)
+{
+    ldomNode* element = firstVisibleChild(item);
+    while (element && element->renderMethod() != RenderMethod::final)
+        element = firstVisibleChild(element);
+    return element;
+}
+
 void handMarkerToFirstParagraph(ldomNode* item)
 {
     if (item->style()->listStyleType == ListStyleType::None)
         return;
-    ldomNode* element = firstVisibleChild(item);
-    while (element && element->renderMethod() != RenderMethod::final)
-        element = firstVisibleChild(element);
-    if (element)
+    if (ldomNode* element = firstParagraphOf(item))
         ldomRenderBoxAccess(element).setListItemNode(item->nodeIndex());
 }

@@ -6,5 +6,8 @@ class ldomNode;
 // The item is at least that high, also when it is empty.
 int listItemMarkerHeight(ldomNode* item, int itemWidth, int direction);
 
+// The final block that the item begins with, or null.
+ldomNode* firstParagraphOf(const ldomNode* item);
+
 // A marker that doesn't hang outside begins the item's first paragraph: tells that paragraph so.
 void handMarkerToFirstParagraph(ldomNode* item);

@@ -8,7 +8,9 @@
 #include "dom/tree/node.h"
 #include "dom/tree/render_box.h"
 #include "graphics/ink_measurement_draw_buf.h"
+#include "render/block/box_edges.h"
 #include "render/block/float_intrusion.h"
+#include "render/block/list_item_layout.h"
 #include "render/block_rendering_flags.h"
 #include "render/drawing/node_background.h"
 #include "render/drawing/node_border.h"
@@ -57,13 +59,7 @@ struct Element {
     {
         return style->display == Display::ListItem && !hidden && isListMarkerOutside(*style, isRightToLeft());
     }
-
-    // Border and padding of one side; a padding in percent is of `base`.
-    int frame(BoxSide side, int base) const
-    {
-        constexpr BorderSide kBorders[] = {kBorderLeft, kBorderRight, kBorderTop, kBorderBottom};
-        return lengthToPixels(node, style->padding[side], base) + getBorderWidth(node, *style, kBorders[side]);
-    }
+    BoxEdges insets(int percentBase) const { return insetsOf(node, *style, percentBase); }
 };
 
 // Where a final block's text stands within its box.
@@ -78,8 +74,8 @@ TextArea textAreaOf(const Element& block)
     const ldomRenderBox& box = block.box;
     if (box.flags & kBoxInnerSet)
         return {box.innerX, box.innerY, box.innerWidth};
-    const int left = block.frame(kSideLeft, box.width);
-    return {left, block.frame(kSideTop, box.width), box.width - left - block.frame(kSideRight, box.width)};
+    const BoxEdges insets = block.insets(box.width);
+    return {insets.left, insets.top, box.width - insets.horizontal()};
 }
 
 Rect textRectInDocument(const Element& block)
@@ -90,7 +86,7 @@ Rect textRectInDocument(const Element& block)
         return rect;
     const TextArea area = textAreaOf(block);
     return {rect.left + area.x, rect.top + area.y, rect.left + area.x + area.width,
-            rect.bottom - block.frame(kSideBottom, block.box.width)};
+            rect.bottom - block.insets(block.box.width).bottom};
 }
 
 // The spans that reach into the block's text or the given rows above and below it, counted from the text's corner.
@@ -111,19 +107,11 @@ int markerShiftBeside(ldomNode* block, int width, bool rightToLeft)
     return floats.topFloatsReach(width, rightToLeft);
 }
 
-ldomNode* firstParagraphOf(const Element& item)
-{
-    ldomNode* first = item.node->firstChildNode();
-    while (first && first->renderMethod() != RenderMethod::final)
-        first = first->firstChildNode();
-    return first;
-}
-
 // From the item's top: the margin of its first paragraph may lie between them.
 int firstParagraphTop(const Element& item)
 {
     int top = 0;
-    for (ldomNode* block = firstParagraphOf(item); block && block != item.node; block = block->parentNode())
+    for (ldomNode* block = firstParagraphOf(item.node); block && block != item.node; block = block->parentNode())
         top += renderBoxOf(block).y;
     return top;
 }
@@ -132,7 +120,7 @@ int markerShiftOfContainer(const Element& item)
 {
     if (!item.node->document()->hasBlockRenderingFlag(BRF_ENHANCED_LAYOUT))
         return 0;
-    ldomNode* first = firstParagraphOf(item);
+    ldomNode* first = firstParagraphOf(item.node);
     if (!first)
         return 0;
     const ldomRenderBox box = renderBoxOf(first);
@@ -318,7 +306,7 @@ void NodePainter::paintContainer(const Element& container, Layers layers) const
     if (container.showsOutsideMarker()) {
         const bool rightToLeft = container.isRightToLeft();
         const int edge = rightToLeft ? container.rect.right : container.rect.left;
-        const int inset = container.frame(kSideTop, node->parentNode() ? renderBoxOf(node->parentNode()).width : 0);
+        const int inset = container.insets(node->parentNode() ? renderBoxOf(node->parentNode()).width : 0).top;
         const int top = origin.y + std::max(inset, firstParagraphTop(container));
         paintMarker(container, {edge + markerShiftOfContainer(container), top}, rightToLeft);
     }
@@ -359,7 +347,6 @@ void NodePainter::paintInFlow(ldomNode* parent, int first, int end, Point origin
 // The marker starts at the corner, or ends there.
 void NodePainter::paintMarker(const Element& item, Point corner, bool endsAtCorner) const
 {
-    constexpr int kLineHeightOfStyle = -1;
     const std::unique_ptr<FormattedText> marker(item.node->document()->createFormattedText());
     String32 text;
     int width = 0;

@@ -87,11 +87,18 @@ const Char32* nameOf(OperatorForm form)
     return form == OperatorForm::Infix ? U"infix" : form == OperatorForm::Prefix ? U"prefix" : U"postfix";
 }
 
+// Books still use the deprecated angle brackets, which the dictionary knows by their successors.
+String32 dictionaryKeyOf(const ldomNode* mo)
+{
+    const String32 text = mo->textContent();
+    return text == U"\u2329" ? String32(U"\u27E8") : text == U"\u232A" ? String32(U"\u27E9") : text;
+}
+
 // Notes the form in Mform.
 const OperatorDictEntry& chooseEntry(ldomNode* mo, const ldomNode* top)
 {
     static constexpr OperatorDictEntry kUnknown = {{}, OperatorForm::Infix, 5, 5, 0};
-    const String32 text = mo->textContent();
+    const String32 text = dictionaryKeyOf(mo);
     const String32 wish = mathmlLowerAttribute(mo, AttributeId::form);
     const FormOrder forms = formsForPlace(top);
 

@@ -3,6 +3,7 @@
 #include "dom/tree/node.h"
 #include "dom/tree/render_box.h"
 #include "graphics/fonts/font.h"
+#include "render/block/box_edges.h"
 #include "render/drawing/node_drawing.h"
 #include "render/mathml/math_element.h"
 #include "render/mathml/math_length.h"
@@ -160,18 +161,12 @@ void growEmbellishments(ldomNode* mo, const ldomNode* inlineBox, Growth growth)
 
 // -- to a cell --------------------------------------------------------------------------------------------------------
 
-int frameOf(ldomNode* cell, BoxSide padding, BorderSide border)
-{
-    const int cellWidth = ldomRenderBoxAccess(cell).getWidth();
-    return lengthToPixels(cell, cell->style()->padding[padding], cellWidth) + getBorderWidth(cell, border);
-}
-
 void fillCellHeight(ldomNode* cell, ldomNode* wrapper, ldomNode* mo)
 {
-    const int top = frameOf(cell, kSideTop, kBorderTop);
     ldomRenderBoxAccess cellBox(cell);
-    const int height = cellBox.getHeight() - top - frameOf(cell, kSideBottom, kBorderBottom);
-    cellBox.setInnerBoxY(top);
+    const BoxEdges insets = insetsOf(cell, *cell->style(), cellBox.getWidth());
+    const int height = cellBox.getHeight() - insets.vertical();
+    cellBox.setInnerBoxY(insets.top);
     for (const ldomNode* element : {wrapper, mo}) {
         ldomRenderBoxAccess box(element);
         box.setY(0);
@@ -182,10 +177,10 @@ void fillCellHeight(ldomNode* cell, ldomNode* wrapper, ldomNode* mo)
 
 void fillCellWidth(ldomNode* cell, ldomNode* wrapper, ldomNode* mo)
 {
-    const int left = frameOf(cell, kSideLeft, kBorderLeft);
     ldomRenderBoxAccess cellBox(cell);
-    const int width = cellBox.getWidth() - left - frameOf(cell, kSideRight, kBorderRight);
-    cellBox.setInnerBoxX(left);
+    const BoxEdges insets = insetsOf(cell, *cell->style(), cellBox.getWidth());
+    const int width = cellBox.getWidth() - insets.horizontal();
+    cellBox.setInnerBoxX(insets.left);
     cellBox.setInnerBoxWidth(width);
     for (const ldomNode* element : {wrapper, mo}) {
         ldomRenderBoxAccess box(element);

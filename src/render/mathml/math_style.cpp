@@ -231,6 +231,28 @@ void mathmlApplyStyle(ldomNode* node, StyleRecord& style)
     styleByElement(node, parent, style);
 }
 
+bool mathmlCollectStyleInputs(ldomNode* node, std::vector<MatchedRule>& rules, std::vector<uint32_t>& inputs)
+{
+    const uint16_t id = node->nameId();
+    const ldomNode* parent = node->parentNode();
+    if (id == ElementId::mspace || id == ElementId::img || !parent || !parent->font())
+        return false;
+    if (id == ElementId::mathBox) {
+        const uint16_t ownerId = node->parentThroughBoxes()->nameId();
+        if (isMathRadicalId(ownerId) || ownerId == ElementId::mfrac)
+            return false;
+    }
+
+    inputs.push_back(node->hasAttribute(AttributeId::MN) && isAccentBox(node));
+    inputs.push_back(uint32_t(node->attributeCount()));
+    for (int i = 0; const ldomAttributeEntry* attribute = node->attributeAt(i); ++i)
+        inputs.insert(inputs.end(), {attribute->nameId, attribute->valueId});
+    mathStyleSheetOf(*node->document()).findMatchingRules(node, rules);
+    for (const MatchedRule& rule : rules)
+        inputs.push_back(rule.serial);
+    return true;
+}
+
 void applyMspaceBaseline(ldomNode* node, int& baseline)
 {
     if (node->isInternalBox())

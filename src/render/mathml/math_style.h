@@ -1,11 +1,19 @@
 // The style of the elements of a formula: the built-in MathML stylesheet, then what their attributes ask for.
 #pragma once
 
+#include <cstdint>
+#include <vector>
+
 class ldomNode;
+struct MatchedRule;
 struct StyleRecord;
 
 // Called while the style of `node` is computed, behind the book's own rules and before inheritance.
 void mathmlApplyStyle(ldomNode* node, StyleRecord& style);
+
+// Appends all that mathmlApplyStyle reads of the node besides its name and its parent's font. False when that isn't
+// all, since it would look around in the tree. `rules` is room to work in.
+bool mathmlCollectStyleInputs(ldomNode* node, std::vector<MatchedRule>& rules, std::vector<uint32_t>& inputs);
 
 // Puts the baseline where the height or depth of an `mspace` says, if the node is one or a wrapper around one.
 void applyMspaceBaseline(ldomNode* node, int& baseline);

@@ -21,9 +21,10 @@ const OperatorDictEntry* findOperator(std::u32string_view text, OperatorForm for
         return nullptr;
     std::ranges::copy(text, key.begin());
 
-    for (const OperatorDictEntry& entry : std::ranges::equal_range(operatorDictionary, key, {}, keyOf)) {
-        if (entry.form == form)
-            return &entry;
+    for (auto entry = std::ranges::lower_bound(operatorDictionary, key, {}, keyOf);
+         entry != operatorDictionary.end() && keyOf(*entry) == key; ++entry) {
+        if (entry->form == form)
+            return &*entry;
     }
     return nullptr;
 }

@@ -65,8 +65,8 @@ int PageSplitContext::linkCount() const
 
 std::span<const FootnoteLink> PageSplitContext::linksOf(size_t lineIndex) const
 {
-    const auto links = std::ranges::equal_range(_links, lineIndex, {}, &FootnoteLink::line);
-    return {links.begin(), links.end()};
+    return {std::ranges::lower_bound(_links, lineIndex, {}, &FootnoteLink::line),
+            std::ranges::upper_bound(_links, lineIndex, {}, &FootnoteLink::line)};
 }
 
 LayoutFootnote& PageSplitContext::footnoteFor(const String32& id)

@@ -95,18 +95,14 @@ void PageSplitter::addFittingLine(const LayoutLine& line, int rule)
         return;
     }
     if (rule == LINE_BREAK_AUTO)
-        _lastBreak = Break{_lastLine->end(), line};
+        _lastBreak = Break{_lastLine->end(), line, _foot.size()};
     appendToPage(line);
 }
 
 void PageSplitter::addOverflowingLine(const LayoutLine& line, int rule)
 {
     if (rule == LINE_BREAK_AVOID && _lastBreak) {
-        const Break lastBreak = *_lastBreak;
-        const LayoutLine lastLine = *_lastLine;
-        newPageEndingAt(lastBreak.pageEnd);
-        openPage(lastBreak.nextStart);
-        _lastLine = lastLine;
+        endPageAtLastBreak();
         if (fits(line)) {
             appendToPage(line);
             return;
@@ -120,13 +116,29 @@ void PageSplitter::addOverflowingLine(const LayoutLine& line, int rule)
         openPage(line);
 }
 
+// The lines behind that break open the next page, and take the footnotes that they cite along.
+void PageSplitter::endPageAtLastBreak()
+{
+    const Break lastBreak = *_lastBreak;
+    const LayoutLine lastLine = *_lastLine;
+    const auto firstMoved = _foot.begin() + ptrdiff_t(lastBreak.footnoteCount);
+    const std::vector<PlacedFootnote> moved(firstMoved, _foot.end());
+    _foot.erase(firstMoved, _foot.end());
+
+    newPageEndingAt(lastBreak.pageEnd);
+    openPage(lastBreak.nextStart);
+    _lastLine = lastLine;
+    for (const PlacedFootnote& placed : moved)
+        addToFoot(placed);
+}
+
 // Fills whole pages with the line; what is left of it opens the next one. Footnotes wait for that page.
 void PageSplitter::splitTallLine(const LayoutLine& line)
 {
     while (_pageHeight > 0 && line.end() - _pageStart->y > _pageHeight) {
         _lastPageEnd = _pageStart->y + _pageHeight;
         _pages.add(
-            {.start = _pageStart->y, .height = int16_t(_pageHeight), .type = pageType(), .nonLinear = line.nonLinear});
+            {.start = _pageStart->y, .height = int16_t(_pageHeight), .type = bodyType(), .nonLinear = line.nonLinear});
         openPage(partBelow(line, _lastPageEnd, line.flags));
     }
 }
@@ -154,32 +166,30 @@ bool PageSplitter::fits(const LayoutLine& line) const
 
 void PageSplitter::placeFootnote(const LayoutFootnote& footnote)
 {
-    if (footnote.body.empty() || std::ranges::count(_placedFootnotes, &footnote))
+    if (footnote.body.empty() || std::ranges::count(_foot, &footnote, &PlacedFootnote::footnote))
         return;
-    _placedFootnotes.push_back(&footnote);
 
-    FootnoteFragment fragment{_context.lines()[footnote.body.front()].y, 0};
+    PlacedFootnote placed{&footnote, {_context.lines()[footnote.body.front()].y, 0}};
     for (const uint32_t index : footnote.body) {
         const LayoutLine& line = _context.lines()[index];
-        const int needed = bodyHeight() + _context.footnoteGap() + _footHeight + line.end() - fragment.start;
+        const int needed = bodyHeight() + _context.footnoteGap() + _footHeight + line.end() - placed.fragment.start;
         if (needed > _pageHeight) {
-            closeFootnoteFragment(fragment);
+            addToFoot(placed);
             newPage();
-            _placedFootnotes.push_back(&footnote);
-            fragment.start = line.y;
+            placed = {&footnote, {line.y, 0}};
         }
-        fragment.height = line.end() - fragment.start;
-        _footnoteLines.add(line);
+        placed.fragment.height = line.end() - placed.fragment.start;
+        placed.lines.add(line);
     }
-    closeFootnoteFragment(fragment);
+    addToFoot(placed);
 }
 
-void PageSplitter::closeFootnoteFragment(const FootnoteFragment& fragment)
+void PageSplitter::addToFoot(const PlacedFootnote& placed)
 {
-    if (fragment.height <= 0 || fragment.height >= _pageHeight)
+    if (placed.fragment.height <= 0 || placed.fragment.height >= _pageHeight)
         return;
-    _footHeight += fragment.height;
-    _fragments.push_back(fragment);
+    _footHeight += placed.fragment.height;
+    _foot.push_back(placed);
 }
 
 // While no page is open, room is kept for a line like the last one.
@@ -202,7 +212,7 @@ void PageSplitter::newPage()
 {
     if (_pageStart)
         newPageEndingAt(_lastLine->end());
-    else if (!_fragments.empty())
+    else if (!_foot.empty())
         newPageEndingAt(_lastPageEnd);
 }
 
@@ -211,21 +221,25 @@ void PageSplitter::newPageEndingAt(int end)
     const int start = _pageStart ? _pageStart->y : end;
     if (_pageStart)
         _lastNonLinear = _pageStart->nonLinear;
-    _pages.add({.start = start,
-                .height = int16_t(end - start),
-                .type = pageType(),
-                .nonLinear = _lastNonLinear,
-                .footnotes = std::exchange(_fragments, {})});
+    PageEntry page{.start = start, .height = int16_t(end - start), .type = bodyType(), .nonLinear = _lastNonLinear};
+    DirectionCount footLines;
+    for (const PlacedFootnote& placed : _foot) {
+        page.footnotes.push_back(placed.fragment);
+        footLines.lines += placed.lines.lines;
+        footLines.rtlLines += placed.lines.rtlLines;
+    }
+    if (footLines.isMostlyRtl())
+        page.type |= PAGE_FOOTNOTES_MOSTLY_RTL;
+    _pages.add(std::move(page));
 
     _lastPageEnd = end;
     _pageStart.reset();
-    _bodyLines = _footnoteLines = {};
+    _bodyLines = {};
+    _foot.clear();
     _footHeight = 0;
-    _placedFootnotes.clear();
 }
 
-uint8_t PageSplitter::pageType() const
+uint8_t PageSplitter::bodyType() const
 {
-    return PAGE_NORMAL | (_bodyLines.isMostlyRtl() ? PAGE_MOSTLY_RTL : 0) |
-           (_footnoteLines.isMostlyRtl() ? PAGE_FOOTNOTES_MOSTLY_RTL : 0);
+    return PAGE_NORMAL | (_bodyLines.isMostlyRtl() ? PAGE_MOSTLY_RTL : 0);
 }

@@ -23,29 +23,37 @@ private:
         void add(const LayoutLine& line);
         bool isMostlyRtl() const { return rtlLines > lines / 2; }
     };
+    // What one page shows of a footnote.
+    struct PlacedFootnote {
+        const LayoutFootnote* footnote;
+        FootnoteFragment fragment;
+        DirectionCount lines{};
+    };
     // A place between two lines where the open page may end.
     struct Break {
         int pageEnd;
         LayoutLine nextStart;
+        size_t footnoteCount; // of those that the page has by then
     };
 
     void addLine(LayoutLine line);
     void addLineToNoPage(const LayoutLine& line);
     void addFittingLine(const LayoutLine& line, int rule);
     void addOverflowingLine(const LayoutLine& line, int rule);
+    void endPageAtLastBreak();
     void splitTallLine(const LayoutLine& line);
     void openPage(const LayoutLine& firstLine);
     void appendToPage(const LayoutLine& line);
     bool fits(const LayoutLine& line) const;
 
     void placeFootnote(const LayoutFootnote& footnote);
-    void closeFootnoteFragment(const FootnoteFragment& fragment);
+    void addToFoot(const PlacedFootnote& placed);
     int bodyHeight() const;
     int footnoteRoom() const;
 
     void newPage();
     void newPageEndingAt(int end);
-    uint8_t pageType() const;
+    uint8_t bodyType() const;
 
     const PageSplitContext& _context;
     PageList& _pages;
@@ -58,8 +66,6 @@ private:
     int _lastPageEnd = 0;
     uint16_t _lastNonLinear = 0;
 
-    std::vector<FootnoteFragment> _fragments; // for the page that ends next
+    std::vector<PlacedFootnote> _foot; // of the page that ends next
     int _footHeight = 0;
-    std::vector<const LayoutFootnote*> _placedFootnotes;
-    DirectionCount _footnoteLines;
 };

@@ -133,7 +133,7 @@ bool moveToFront(Range& items, Predicate matches)
 {
     if (std::ranges::is_partitioned(items, matches))
         return false;
-    std::ranges::stable_partition(items, matches);
+    std::stable_partition(items.begin(), items.end(), matches);
     return true;
 }
 

@@ -21,7 +21,6 @@
 namespace {
 
 constexpr int kUnexpectedNodeError = 142;
-constexpr int32_t kHangingIndentMark = 1;
 
 // A paragraph start and its clears wait in the flags for the next source, which takes them.
 constexpr uint32_t kPendingFlags = LSRC_ALIGN_MASK | LSRC_CLEAR_MASK;
@@ -100,16 +99,6 @@ uint32_t withTextFlagsOf(const StyleRecord& style, uint32_t flags)
     if (style.hyphenate != Hyphens::Inherit)
         replaceBits(flags, LSRC_HYPHENATE, style.hyphenate == Hyphens::Auto ? LSRC_HYPHENATE : 0);
     return flags | decorationFlagOf(style.textDecoration);
-}
-
-void applyTextTransform(TextTransform transform, std::span<Char32> text)
-{
-    if (transform == TextTransform::Uppercase)
-        upperCaseChars32(text.data(), int(text.size()));
-    else if (transform == TextTransform::Lowercase)
-        lowerCaseChars32(text.data(), int(text.size()));
-    else if (transform == TextTransform::Capitalize)
-        capitalizeWordsChars32(text.data(), int(text.size()));
 }
 
 // The control character that opens the element's stretch of another direction; 0 for none.
@@ -546,6 +535,16 @@ void ContentWalker::addLineBreak(const OpenElement& element, uint32_t& outerFlag
 }
 
 } // namespace
+
+void applyTextTransform(TextTransform transform, std::span<Char32> text)
+{
+    if (transform == TextTransform::Uppercase)
+        upperCaseChars32(text.data(), int(text.size()));
+    else if (transform == TextTransform::Lowercase)
+        lowerCaseChars32(text.data(), int(text.size()));
+    else if (transform == TextTransform::Capitalize)
+        capitalizeWordsChars32(text.data(), int(text.size()));
+}
 
 int lineHeightOf(ldomNode* element, bool mayEnlarge)
 {

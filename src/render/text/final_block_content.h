@@ -3,11 +3,17 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
+
+#include "core/basic_types.h"
+#include "style/style_codes.h"
 
 class FormattedText;
 class TextLanguageConfig;
 class ldomNode;
 class ldomRenderBoxAccess;
+
+constexpr int32_t kHangingIndentMark = 1; // in the value of a style's text-indent
 
 // Adds the node with all below it. `flags` (LSRC_) come from the enclosing element with the paragraph start and the
 // clears that wait for a source, and keep what still waits afterwards. For the block itself: its getTextAlignFlags,
@@ -18,3 +24,5 @@ void layoutFinalBlock(ldomNode* node, FormattedText& formatter, ldomRenderBoxAcc
 
 // The element's line-height in pixels, with the reader's line spacing unless the book gives device pixels.
 int lineHeightOf(ldomNode* element, bool mayEnlarge = true);
+
+void applyTextTransform(TextTransform transform, std::span<Char32> text);

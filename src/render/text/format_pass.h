@@ -120,6 +120,7 @@ private:
 
     void formatParagraph(std::span<TextSource> sources, bool isLast);
     int takeIndent(bool isFirstLine);
+    int roomForIndent(int lineStart) const;
     LineFit fitLine(const LineRange& line);
     void beginBesideFloats(const LineRange& line, LineFit& fit);
     void meetFloat(const LineRange& line, int position, LineFit& fit);

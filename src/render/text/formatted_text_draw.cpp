@@ -22,6 +22,16 @@ bool isOpaqueEnough(Color32 color)
     return !(color & 0x80000000);
 }
 
+// A bracket that is stretched to a line keeps the room that it has above and below itself in its font, or it would
+// tower over the letters. The box of an accent is lower than a line: it has been cut to the ink.
+int blankAroundStretched(LVFont& font, Char32 character, int boxHeight)
+{
+    GlyphMetrics glyph;
+    if (boxHeight < font.fontHeight() || !font.glyphMetrics(character, glyph))
+        return 0;
+    return std::max(font.fontHeight() - glyph.height, 0);
+}
+
 // Spans within the text, and the same in document coordinates for the boxes inside it, made when first needed.
 class SpanList {
 public:
@@ -187,10 +197,11 @@ void TextPainter::drawText(const FormattedLine& line, const FormattedWord& word,
     corner.y -= source.font->fontBaseline();
     if ((source.flags & LSRC_BOX_TEXT) && source.node) {
         ldomRenderBoxAccess box(source.node->parentNode());
-        corner = _origin;
+        const int blank = blankAroundStretched(*source.font, text.front(), box.getHeight());
+        corner = {_origin.x, _origin.y + blank / 2};
         options.flags |= kTextFitted;
         options.fittedWidth = box.getWidth();
-        options.fittedHeight = box.getHeight();
+        options.fittedHeight = box.getHeight() - blank;
     }
 
     std::optional<DrawBufStateSaver> colors;
@@ -213,12 +224,20 @@ void TextPainter::drawImage(const FormattedLine& line, const FormattedWord& word
     _buffer.drawImage(image, bottomLeft.x, bottomLeft.y - source.height, source.width, source.height, true);
 }
 
-// A box in a line is on the page as a whole, and may reach into its margins. An embedded block runs over pages.
+// A box in a line may reach into the page's margins, but not where the page cuts its line: a formula can be higher than
+// a page. An embedded block runs over pages like any other.
 void TextPainter::drawInlineBox(const FormattedLine& line, ldomNode* node)
 {
     const DrawBufStateSaver clip(_buffer);
-    if (!node->isInlineBoxAroundBlock())
-        _buffer.resetClipRectangle();
+    if (!node->isInlineBoxAroundBlock()) {
+        const int top = _origin.y + line.y;
+        Rect reach = _buffer.fullRect();
+        if (top < _clip.top)
+            reach.top = _clip.top;
+        if (top + line.height > _clip.bottom)
+            reach.bottom = _clip.bottom;
+        _buffer.setClipRectangle(reach);
+    }
     ldomRenderBoxAccess box(node);
     drawBox(node, box.getX(), box.getY(), line.height);
 }

@@ -140,7 +140,7 @@ void FormatPass::formatParagraph(std::span<TextSource> sources, bool isLast)
 
     int carriedUpTo = 0; // what the last line gave away must not be given away again
     for (int start = 0; start < _paragraph.length;) {
-        LineRange line{.start = start, .indent = takeIndent(start == 0)};
+        LineRange line{.start = start, .indent = std::min(takeIndent(start == 0), roomForIndent(start))};
         const LineFit fit = fitLine(line);
         line.end = fit.end;
         if (fit.end < _paragraph.length && _paragraph.text[fit.end] == '\n') {
@@ -169,6 +169,17 @@ int FormatPass::takeIndent(bool isFirstLine)
     if (first.flags & LSRC_OWN_INDENT)
         return std::max(isFirstLine ? first.indent : -first.indent, 0);
     return std::exchange(_blockIndent, _laterLinesIndent);
+}
+
+// A picture or a box that begins a line can't be broken: the indent must not push it over the right edge.
+int FormatPass::roomForIndent(int lineStart) const
+{
+    int first = lineStart;
+    while (_paragraph.flags[first] & LCHAR_UNSEEN)
+        ++first;
+    if (!(_paragraph.flags[first] & LCHAR_IS_OBJECT))
+        return kMaxLineWidth;
+    return std::max(_formatter.width - _paragraph.widthOf(first, first + 1), 0);
 }
 
 // Takes characters up to a line feed or the first that doesn't fit, one at least, and places the floats among them.

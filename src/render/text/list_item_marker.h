@@ -10,9 +10,11 @@ class FormattedText;
 class ldomNode;
 struct StyleRecord;
 
+constexpr int kLineHeightOfStyle = -1;
+
 // Gives the marker's text, ended by a tab, and the width of the list's widest marker; empty and 0 for an item without
-// one. With a formatter the marker is added to it as a source with these LSRC_ flags; a line height below 0 asks for
-// that of the item's style.
+// one. With a formatter the marker is added to it as a source with these LSRC_ flags and that line height, or with the
+// item's own for kLineHeightOfStyle.
 String32 buildListItemMarker(String32& text, ldomNode* item, int& width, FormattedText* formatter = nullptr,
                              int lineHeight = 0, uint32_t flags = 0);
 

@@ -4,7 +4,6 @@
 #include <cstdio>
 
 #include "core/fatal_error.h"
-#include "dom/place/range.h"
 #include "dom/tree/node.h"
 #include "dom/tree/render_box.h"
 #include "graphics/fonts/font.h"
@@ -162,12 +161,25 @@ bool isNoWrapElement(const ldomNode* node)
     return style && style->whiteSpace == WhiteSpace::NoWrap;
 }
 
+// Neighbours in a paragraph meet a few levels up, however deep it lies: the two climb in turn until their ways cross.
+const ldomNode* commonAncestorOf(const ldomNode* first, const ldomNode* second)
+{
+    constexpr size_t kUsualCount = 16;
+    std::vector<const ldomNode*> passed;
+    passed.reserve(kUsualCount);
+    for (; first || second; std::swap(first, second)) {
+        if (!first)
+            continue;
+        if (std::ranges::find(passed, first) != passed.end())
+            return first;
+        passed.push_back(std::exchange(first, first->parentNode()));
+    }
+    return nullptr;
+}
+
 bool shareNoWrapElement(const TextSource& first, const TextSource& second)
 {
-    if (!first.node || !second.node)
-        return true;
-    const ldomXRange both(ldomXPointerEx(first.node, 0), ldomXPointerEx(second.node, 0));
-    return isNoWrapElement(both.findCommonAncestor());
+    return !first.node || !second.node || isNoWrapElement(commonAncestorOf(first.node, second.node));
 }
 
 // Text that shouldn't wrap and is too long had better break between its nodes than inside a word.

@@ -66,6 +66,17 @@ constexpr bool isOutsideAscii(uint8_t byte)
     return byte >= 0x80;
 }
 
+// Most text is ASCII for long stretches: those are passed eight bytes at a time.
+const uint8_t* skipAscii(const uint8_t* bytes, const uint8_t* end)
+{
+    for (uint64_t eight; end - bytes >= ptrdiff_t(sizeof eight); bytes += sizeof eight) {
+        std::memcpy(&eight, bytes, sizeof eight);
+        if (eight & 0x8080808080808080)
+            break;
+    }
+    return std::find_if(bytes, end, isOutsideAscii);
+}
+
 constexpr bool isContinuationByte(uint8_t byte)
 {
     return (byte & 0xC0) == 0x80;
@@ -263,13 +274,14 @@ bool isValidUtf8(const uint8_t* bytes, int length)
     constexpr int kUncheckedEnd = 5;
     int characters = 0;
     int faults = 0;
-    for (int i = 0; i < length - kUncheckedEnd;) {
-        const int following = continuationBytes(bytes[i++]);
-        if (following == 0)
-            continue;
-        if (following > 0 && std::all_of(bytes + i, bytes + i + following, isContinuationByte)) {
+    const uint8_t* const end = bytes + std::max(length - kUncheckedEnd, 0);
+    while (bytes < end) {
+        const int following = continuationBytes(*bytes++);
+        if (following == 0) {
+            bytes = skipAscii(bytes, end);
+        } else if (following > 0 && std::all_of(bytes, bytes + following, isContinuationByte)) {
             ++characters;
-            i += following;
+            bytes += following;
         } else {
             ++faults;
         }
@@ -279,7 +291,7 @@ bool isValidUtf8(const uint8_t* bytes, int length)
 
 Utf8Evidence findUtf8Evidence(const uint8_t* bytes, int length)
 {
-    if (std::none_of(bytes, bytes + length, isOutsideAscii))
+    if (skipAscii(bytes, bytes + length) == bytes + length)
         return Utf8Evidence::None;
     return isValidUtf8(bytes, length) ? Utf8Evidence::For : Utf8Evidence::Against;
 }

@@ -78,8 +78,9 @@ bool LVTextFileBase::autodetectEncoding(bool utfOnly)
 
     _utf8Evidence = findUtf8Evidence(sample.data(), length);
     DetectedEncoding detected;
-    bool isFound = utfOnly ? detectByteOrderMark(sample.data(), length, detected)
-                           : autodetectCodePage(sample.data(), length, detected, hasXmlTags(sample.data(), length));
+    const bool isFound =
+        detectByteOrderMark(sample.data(), length, detected) ||
+        (!utfOnly && autodetectCodePage(sample.data(), length, detected, hasXmlTags(sample.data(), length)));
     if (isFound) {
         _languageCode = String32(detected.language.data());
         selectEncoding(String32(detected.codePage.data()).data());

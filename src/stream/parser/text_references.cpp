@@ -178,6 +178,8 @@ int decodeTextRunInPlace(Char32* text, int length, uint32_t flags, const Char32*
         } else if (joinsSpaces && isWhitespace(c)) {
             if (!isAfterSpace)
                 *write++ = ' ';
+            while (read < end && isWhitespace(*read)) // the indentation of markup
+                ++read;
             isAfterSpace = true;
         } else {
             *write++ = c;

@@ -401,14 +401,14 @@ void LVXMLParser::sendText(Char32* text, size_t size, uint32_t flags)
 
 // -- looking ahead and skipping ---------------------------------------------------------------------------------------
 
-bool LVXMLParser::isAt(std::u32string_view expected)
+inline bool LVXMLParser::isAt(std::u32string_view expected)
 {
     if (_charCount - _charPos < int(expected.size()))
         fillCharBuffer();
     return std::u32string_view(_chars + _charPos, _charCount - _charPos).starts_with(expected);
 }
 
-bool LVXMLParser::take(std::u32string_view expected)
+inline bool LVXMLParser::take(std::u32string_view expected)
 {
     const bool isThere = isAt(expected);
     if (isThere)

@@ -58,15 +58,29 @@ bool parseUnquotedValue(const Char8*& cursor, std::string_view& value, bool* ign
 
 } // namespace
 
+bool skipComment(const Char8*& cursor)
+{
+    if (cursor[0] != '/' || cursor[1] != '*')
+        return false;
+    const Char8* end = std::strstr(cursor + 2, "*/");
+    cursor = end ? end + 2 : cursor + std::strlen(cursor) - 1;
+    return true;
+}
+
 bool skipSpacesAndComments(const Char8*& cursor)
 {
-    for (;;) {
+    do {
         while (isWhitespace(uint8_t(*cursor)))
             ++cursor;
-        if (cursor[0] != '/' || cursor[1] != '*')
-            return *cursor != 0;
-        const Char8* end = std::strstr(cursor + 2, "*/");
-        cursor = end ? end + 2 : cursor + std::strlen(cursor) - 1;
+    } while (skipComment(cursor));
+    return *cursor != 0;
+}
+
+void skipUpTo(std::string_view ends, const Char8*& cursor)
+{
+    while (*cursor && ends.find(*cursor) == ends.npos) {
+        if (!skipComment(cursor))
+            ++cursor;
     }
 }
 

@@ -21,8 +21,12 @@ constexpr bool isIdentifierChar(Char8 c)
     return isIdentifierStart(c) || isAsciiDigit(uint8_t(c));
 }
 
-// False when the text ends there. A comment that is never closed is passed up to its last character.
-bool skipSpacesAndComments(const Char8*& cursor);
+// A comment that is never closed is passed up to its last character.
+bool skipComment(const Char8*& cursor);
+bool skipSpacesAndComments(const Char8*& cursor); // false when the text ends there
+
+// Passes everything before the first of these characters that stands outside a comment.
+void skipUpTo(std::string_view ends, const Char8*& cursor);
 
 // Passes the character if it is the expected one.
 inline bool matchChar(Char8 expected, const Char8*& cursor)

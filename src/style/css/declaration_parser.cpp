@@ -265,8 +265,7 @@ void DeclarationParser::parseValue(const StyleProperty& property)
 
 void DeclarationParser::skipRestOfDeclaration()
 {
-    while (!endsDeclaration(*_cursor))
-        ++_cursor;
+    skipUpTo(";}", _cursor);
     matchChar(';', _cursor);
 }
 

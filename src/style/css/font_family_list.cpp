@@ -2,14 +2,7 @@
 
 #include <string>
 
-namespace {
-
-bool isBlank(Char8 c)
-{
-    return c == ' ' || c == '\t' || c == '\n' || c == '\r' || c == '\f';
-}
-
-} // namespace
+#include "style/css/css_scan.h"
 
 int splitFontFamilyList(const Char8* text, String8List& names)
 {
@@ -22,10 +15,14 @@ int splitFontFamilyList(const Char8* text, String8List& names)
 
     Char8 quote = 0; // the open one
     bool afterBlank = false;
-    int pos = 0;
-    for (; text[pos]; ++pos) {
-        const Char8 c = text[pos];
-        if (isBlank(c)) {
+    const Char8* cursor = text;
+    while (*cursor && (quote || (*cursor != ';' && *cursor != '}'))) {
+        if (!quote && skipComment(cursor)) {
+            afterBlank = true;
+            continue;
+        }
+        const Char8 c = *cursor++;
+        if (isWhitespace(uint8_t(c))) {
             if (quote)
                 name += c;
             afterBlank = true;
@@ -36,8 +33,6 @@ int splitFontFamilyList(const Char8* text, String8List& names)
             quote = quote ? 0 : c;
         } else if (!quote && c == ',') {
             finishName();
-        } else if (!quote && (c == ';' || c == '}')) {
-            break;
         } else {
             if (afterBlank && !quote && !name.empty())
                 name += ' ';
@@ -46,7 +41,7 @@ int splitFontFamilyList(const Char8* text, String8List& names)
         afterBlank = false;
     }
     finishName();
-    return pos;
+    return int(cursor - text);
 }
 
 String8 joinFontFamilyList(const String8List& names)

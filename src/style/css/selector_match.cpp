@@ -205,6 +205,70 @@ bool StyleSelectorRule::check(const ldomNode& element) const
            (!attribute.isEmpty() || element.hasAttribute(attributeId));
 }
 
+ElementSurroundings::ElementSurroundings(const ldomNode& element) : _element(element), _name(element.nameId()) {}
+
+bool ElementSurroundings::mayMeet(const SelectorNeeds& needs)
+{
+    if (_name == ElementId::pseudoElem) // selectors speak of its owner
+        return true;
+    return (!needs.parent || needs.parent == parentName()) &&
+           (!needs.attribute || _element.hasAttribute(needs.attribute)) &&
+           (!needs.predecessor || needs.predecessor == predecessorName()) &&
+           (!needs.ancestor || mayHaveAncestor(needs.ancestor));
+}
+
+uint16_t ElementSurroundings::parentName()
+{
+    if (!_parentName) {
+        const ldomNode* parent = _element.parentThroughBoxes();
+        _parentName = parent ? parent->nameId() : 0;
+    }
+    return *_parentName;
+}
+
+uint16_t ElementSurroundings::predecessorName()
+{
+    if (!_predecessorName) {
+        const ldomNode* predecessor = SiblingWalk{visibleBoxKind(0, _element)}.previous(&_element);
+        _predecessorName = predecessor ? predecessor->nameId() : 0;
+    }
+    return *_predecessorName;
+}
+
+bool ElementSurroundings::mayHaveAncestor(uint16_t name)
+{
+    if (!_ancestorNames) {
+        _ancestorNames.emplace();
+        for (const ldomNode* node = &_element; (node = node->parentNode());)
+            (*_ancestorNames)[node->nameId() % _ancestorNames->size()] = true;
+    }
+    return (*_ancestorNames)[name % _ancestorNames->size()];
+}
+
+// Siblings share their parent and their ancestors, but for the wrappers: those are left to the full match.
+void StyleSelector::collectNeeds()
+{
+    bool isAtSubject = true;
+    bool isAtItsLevel = true;
+    for (const Rule& rule : _rules) {
+        if (!rule.isCombinator()) {
+            if (isAtSubject && rule.type != Rule::Type::pseudoClass)
+                _needs.attribute = rule.attributeId;
+            continue;
+        }
+        const uint16_t name = isBoxElementId(rule.elementId) ? 0 : rule.elementId;
+        const bool leadsUp = rule.type == Rule::Type::parent || rule.type == Rule::Type::ancestor;
+        if (rule.type == Rule::Type::predecessor && isAtSubject)
+            _needs.predecessor = name;
+        else if (rule.type == Rule::Type::parent && isAtItsLevel)
+            _needs.parent = name;
+        else if (leadsUp && name)
+            _needs.ancestor = name;
+        isAtSubject = false;
+        isAtItsLevel = isAtItsLevel && !leadsUp;
+    }
+}
+
 bool StyleSelector::check(const ldomNode& element) const
 {
     const ldomNode* subject = &element;

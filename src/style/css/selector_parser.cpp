@@ -157,6 +157,7 @@ bool StyleSelector::parse(const Char8*& cursor, ldomDocument& document)
         return false;
     std::reverse(_rules.begin(), _rules.end());
     _rules.shrink_to_fit();
+    collectNeeds();
     _serial = ++lastSerial;
     return true;
 }

@@ -48,7 +48,7 @@ bool skipToNextRule(const Char8*& cursor)
 
 void skipBrokenRule(const Char8*& cursor)
 {
-    cursor += std::strcspn(cursor, "}");
+    skipUpTo("}", cursor);
     matchChar('}', cursor);
 }
 

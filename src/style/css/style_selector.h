@@ -2,6 +2,7 @@
 // It sees the tree as the book wrote it: the wrappers of layout and pseudo-elements count only where it names them.
 #pragma once
 
+#include <bitset>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -70,6 +71,33 @@ struct StyleSelectorRule {
     bool check(const ldomNode& element) const; // of a condition
 };
 
+// What a selector asks of an element and its nearest relatives, as far as names tell; 0 where it asks nothing.
+struct SelectorNeeds {
+    uint16_t attribute = 0;
+    uint16_t parent = 0;
+    uint16_t ancestor = 0;
+    uint16_t predecessor = 0;
+};
+
+// The names around one element, each looked up once for all the selectors that are tried on it. Most of them fail here.
+class ElementSurroundings {
+public:
+    explicit ElementSurroundings(const ldomNode& element);
+
+    bool mayMeet(const SelectorNeeds& needs); // false only when the selector can't match
+
+private:
+    uint16_t parentName();
+    uint16_t predecessorName();
+    bool mayHaveAncestor(uint16_t name);
+
+    const ldomNode& _element;
+    const uint16_t _name;
+    std::optional<uint16_t> _parentName;
+    std::optional<uint16_t> _predecessorName;
+    std::optional<std::bitset<512>> _ancestorNames; // higher ids wrap around
+};
+
 class StyleSelector {
 public:
     static constexpr size_t kMaxRules = 255; // matching descends once for each combinator
@@ -85,6 +113,7 @@ public:
 
     uint16_t elementId() const { return _elementId; } // of the rightmost compound; 0 for any
     const std::vector<StyleSelectorRule>& rules() const { return _rules; }
+    const SelectorNeeds& needs() const { return _needs; }
     uint32_t specificity() const { return _specificity; }
     uint32_t serial() const { return _serial; } // tells it from the other selectors of the process
     bool looksAhead() const;                    // it can't be decided while the document is still being built
@@ -98,6 +127,7 @@ private:
     bool parseConditions(const Char8*& cursor, ldomDocument& document);
     bool parsePseudoElement(const Char8*& cursor);
     bool parseCompounds(const Char8*& cursor, ldomDocument& document);
+    void collectNeeds();
 
     Match matchFrom(size_t ruleIndex, const ldomNode* element) const;
     Match matchAncestors(size_t ruleIndex, const ldomNode& element) const;
@@ -106,6 +136,7 @@ private:
 
     std::vector<StyleSelectorRule> _rules; // from right to left
     LVRef<StyleDeclaration> _declaration;  // shared by the selectors of a rule
+    SelectorNeeds _needs;
     uint32_t _specificity = 0;
     uint32_t _serial = 0;
     uint16_t _elementId = 0;

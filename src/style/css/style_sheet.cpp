@@ -77,12 +77,13 @@ void DocStyleSheet::findMatchingRules(ldomNode* element, std::vector<MatchedRule
     std::ranges::sort(_keys);
     _keys.erase(std::unique(_keys.begin(), _keys.end()), _keys.end());
 
+    ElementSurroundings surroundings(*element);
     int64_t firstOrder = 0;
     for (const std::shared_ptr<const StyleRuleSet>& rules : _ruleSets) {
         for (const SelectorKey key : _keys) {
             for (const StyleRuleSet::Entry& entry : rules->filedUnder(key)) {
                 const StyleSelector& selector = (*rules)[entry.order];
-                if (selector.check(*element))
+                if (surroundings.mayMeet(selector.needs()) && selector.check(*element))
                     matches.push_back({&selector, (int64_t(selector.specificity()) << 32) + firstOrder + entry.order,
                                        selector.serial()});
             }

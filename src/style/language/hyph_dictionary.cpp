@@ -21,7 +21,7 @@ constexpr std::u32string_view kPalmSuffix = U"_hyphen_(Palm).pdb";
 constexpr const Char32* kPalmTitleSuffix = U" (Palm)";
 
 // The parser samples a long stretch of whatever it is given; the description is at the very beginning.
-constexpr uint32_t kUsualHeaderSize = 4096;
+constexpr uint32_t kUsualHeaderSize = 1024;
 
 // Nothing for a file that is no XML.
 std::optional<HyphDescription> readDescription(const LVStreamRef& file)

@@ -1,16 +1,23 @@
 #include "style/language/hyph_pattern_file.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 
 #include "core/log.h"
+#include "core/text/char_case.h"
 #include "core/text/string_convert.h"
+#include "core/text/unicode_units.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/open_path.h"
 #include "stream/parser/xml_parser.h"
+#include "stream/stream_tools.h"
 #include "style/language/tex_hyph.h"
 
 namespace {
+
+constexpr std::string_view kPatternStart = "<pattern>";
+constexpr std::string_view kPatternEnd = "</pattern>";
 
 // A dictionary as a Palm database. Its header has the type "HypHAlR4" at byte 60 and the number of records at 76, in
 // big-endian order. Behind the list of records (8 bytes each) and 2 more bytes the records follow one another:
@@ -118,6 +125,24 @@ void PalmDictionaryReader::addPattern(TexHyph& patterns, std::span<const uint8_t
     patterns.addPattern(letters, values);
 }
 
+// False at the end of the file.
+bool appendBlock(LVStream& file, std::string& bytes)
+{
+    char block[16 * 1024];
+    const uint32_t size = file.ReadFully(block, sizeof block);
+    bytes.append(block, size);
+    return size > 0;
+}
+
+// Up to the end of the first pattern, which the parser has to see. 0 unless the file is in UTF-8 and has no comment
+// there.
+size_t sizeOfPlainHead(std::string_view file)
+{
+    const size_t firstEnd = file.find(kPatternEnd);
+    const std::string_view head = file.substr(0, firstEnd == file.npos ? 0 : firstEnd + kPatternEnd.size());
+    return head.find(R"(encoding="UTF-8")") != head.npos && head.find("<!") == head.npos ? head.size() : 0;
+}
+
 void parseMinimum(const Char32* text, int32_t& minimum)
 {
     if (int32_t number = 0; String32(text).parseInt(number))
@@ -130,6 +155,41 @@ bool HyphPatternReader::read(const LVStreamRef& stream)
 {
     LVXMLParser parser(stream, this, true, false);
     return parser.detectFormat() && parser.parseDocument();
+}
+
+bool HyphPatternReader::readWhole(LVStream& file)
+{
+    std::string unread; // what is left for the parser
+    bool hasMore = appendBlock(file, unread);
+    const size_t headSize = sizeOfPlainHead(unread);
+    for (; hasMore; hasMore = appendBlock(file, unread)) {
+        if (headSize > 0)
+            unread.erase(headSize, addPlainPatterns(std::string_view(unread).substr(headSize)));
+    }
+    return !unread.empty() && read(LVMemoryStreamFor(unread.data(), uint32_t(unread.size()), false, OpenRead));
+}
+
+size_t HyphPatternReader::addPlainPatterns(std::string_view bytes)
+{
+    const auto endsPlainText = [](char c) { return c == '<' || c == '&' || uint8_t(c) < ' '; };
+    for (std::string_view rest = bytes;;) {
+        while (!rest.empty() && isWhitespace(uint8_t(rest.front())))
+            rest.remove_prefix(1);
+        const size_t taken = bytes.size() - rest.size();
+        if (!rest.starts_with(kPatternStart))
+            return taken;
+        rest.remove_prefix(kPatternStart.size());
+
+        Char32 text[2 * MAX_PATTERN_SIZE + 1];
+        int length = std::size(text);
+        const int size = int(std::ranges::find_if(rest, endsPlainText) - rest.begin());
+        int decodedSize = size;
+        decodeUtf8Chunk(rest.data(), decodedSize, text, length);
+        if (decodedSize != size || !rest.substr(size_t(size)).starts_with(kPatternEnd))
+            return taken;
+        addPattern({text, size_t(length)});
+        rest.remove_prefix(size_t(size) + kPatternEnd.size());
+    }
 }
 
 ldomNode* HyphPatternReader::OnTagOpen(const Char32*, const Char32* name)
@@ -162,15 +222,19 @@ void HyphPatternReader::OnTagAttribute(const Char32*, const Char32* name, const 
 
 void HyphPatternReader::OnTextData(const Char32* text, int length, uint32_t)
 {
-    if (!_insidePattern)
-        return;
+    if (_insidePattern)
+        addPattern({text, size_t(length)});
+}
+
+void HyphPatternReader::addPattern(std::u32string_view text)
+{
     _letters.clear();
     _digits.assign(1, 0);
-    for (const Char32 c : std::u32string_view(text, size_t(length))) {
+    for (const Char32 c : text) {
         if (isAsciiDigit(c)) {
             _digits.back() = uint8_t(c - '0');
         } else {
-            _letters += lowerCasePatternLetter(c);
+            _letters += lowerCaseChar(c);
             _digits.push_back(0);
         }
     }
@@ -186,15 +250,18 @@ bool TexHyph::load(const LVStreamRef& stream)
     } else {
         loaded = stream->MoveTo(0) == 0 && loadPatternFile(stream);
     }
-    _nodes.shrink_to_fit();
     _digits.shrink_to_fit();
     return loaded && _patternCount > 0;
 }
 
 bool TexHyph::loadPatternFile(const LVStreamRef& stream)
 {
+    constexpr uint32_t kBytesPerNode = 12; // of the file, in most languages
+    constexpr uint32_t kMaxExpectedNodes = 200000;
+    _nodes.reserve(std::min(stream->GetLength() / kBytesPerNode, kMaxExpectedNodes));
+
     HyphPatternReader reader(this);
-    if (!reader.read(stream))
+    if (!reader.readWhole(*stream))
         return false;
     if (!reader.description().isValid() || !reader.hasMetPattern()) {
         ZRLog::writeError("Invalid/incomplete hyphenation dictionary!");

@@ -26,6 +26,8 @@ public:
     explicit HyphPatternReader(TexHyph* patterns = nullptr) : _patterns(patterns) {} // null: up to the first pattern
 
     bool read(const LVStreamRef& stream); // false when it is no XML
+    // The same for a whole file. Its first run of plain patterns in UTF-8, which usually are all, bypasses the parser.
+    bool readWhole(LVStream& file);
     const HyphDescription& description() const { return _description; }
     bool hasMetPattern() const { return _hasMetPattern; }
 
@@ -34,6 +36,9 @@ private:
     void OnTagAttribute(const Char32* prefix, const Char32* name, const Char32* value) override;
     void OnTextData(const Char32* text, int length, uint32_t flags) override;
     void OnTagClose(const Char32*, const Char32*, bool) override { _insidePattern = false; }
+
+    size_t addPlainPatterns(std::string_view bytes); // gives how many bytes they took
+    void addPattern(std::u32string_view text);
 
     TexHyph* const _patterns;
     HyphDescription _description;

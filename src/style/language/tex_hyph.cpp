@@ -14,21 +14,6 @@ namespace {
 
 constexpr int kMinWordLength = 4;
 
-// Every `step`th character from `first` to `last` is a capital; their small letters run alike from `firstSmall` on.
-struct CapitalRange {
-    Char32 first;
-    Char32 last;
-    uint32_t step;
-    Char32 firstSmall;
-};
-
-constexpr CapitalRange kCapitals[] = {
-    {U'A', U'Z', 1, U'a'}, {U'À', U'Ö', 1, U'à'}, {U'Ø', U'Þ', 1, U'ø'}, {U'Ā', U'Į', 2, U'ā'}, {U'İ', U'İ', 1, U'i'},
-    {U'Ĳ', U'Ķ', 2, U'ĳ'}, {U'Ĺ', U'Ň', 2, U'ĺ'}, {U'Ŋ', U'Ŷ', 2, U'ŋ'}, {U'Ÿ', U'Ÿ', 1, U'ÿ'}, {U'Ź', U'Ž', 2, U'ź'},
-    {U'Ș', U'Ț', 2, U'ș'}, {U'Ά', U'Ά', 1, U'ά'}, {U'Έ', U'Ί', 1, U'έ'}, {U'Ό', U'Ό', 1, U'ό'}, {U'Ύ', U'Ώ', 1, U'ύ'},
-    {U'Α', U'Ϋ', 1, U'α'}, {U'Ѐ', U'Џ', 1, U'ѐ'}, {U'А', U'Я', 1, U'а'}, {U'Ѡ', U'Ҁ', 2, U'ѡ'}, {U'Ҋ', U'Ҿ', 2, U'ҋ'},
-};
-
 void raiseDigits(uint8_t* digits, std::span<const uint8_t> pattern)
 {
     for (const uint8_t digit : pattern) {
@@ -38,18 +23,6 @@ void raiseDigits(uint8_t* digits, std::span<const uint8_t> pattern)
 }
 
 } // namespace
-
-Char32 lowerCasePatternLetter(Char32 letter)
-{
-    if (charPropFlags(letter) & kCharLowerCase)
-        return letter;
-    for (const CapitalRange& range : kCapitals) {
-        if (isCharBetween(letter, range.first, range.last) && (letter - range.first) % range.step == 0)
-            return range.firstSmall + (letter - range.first);
-    }
-    lowerCaseChars32(&letter, 1);
-    return letter;
-}
 
 void TexHyph::addPattern(std::u32string_view letters, std::span<const uint8_t> digits)
 {
@@ -116,7 +89,7 @@ bool TexHyph::markHyphenationPoints(const Char32* text, int length, const uint16
     framed[size++] = kWordBoundary;
     for (int i = 0; i < length; ++i) {
         if (text[i] != kSoftHyphen)
-            framed[size++] = lowerCasePatternLetter(text[i]);
+            framed[size++] = lowerCaseChar(text[i]);
     }
     framed[size++] = kWordBoundary;
     if (size < kMinWordLength + 2)

@@ -52,6 +52,3 @@ private:
     int _maxOverflowSize = 0;
     uint32_t _dictionaryHash = 123456; // a Palm database has its CRC-32
 };
-
-// Lower case for all alphabets that patterns come in; lowerCaseChars32 knows only a part of them.
-Char32 lowerCasePatternLetter(Char32 letter);

@@ -46,9 +46,9 @@ const ldomNode* languageElementOf(const ldomNode* node)
 {
     if (!settings.embeddedLanguages)
         return nullptr;
-    for (; node && !node->isTopNode(); node = node->parentNode()) {
-        if (!node->attributeValue(AttributeId::lang).isEmpty())
-            return node;
+    for (; node; node = node->parentNode()) {
+        if (node->hasAttribute(AttributeId::lang) && !node->attributeValue(AttributeId::lang).isEmpty())
+            return node->isTopNode() ? nullptr : node;
     }
     return nullptr;
 }

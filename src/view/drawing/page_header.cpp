@@ -114,9 +114,8 @@ void LVDocView::paintHeaderLine(LVDrawBuf& buffer, const Rect& area, int pageInd
     const int lineY = isAtTop ? area.bottom - (markHeight() + 1) / 2 : area.top + markHeight() / 2;
     paintProgressLine(buffer, area, lineY, pageIndex, items);
 
-    const int ascent = _headerFont->fontBaseline();
-    const int textTop = isAtTop ? area.top + (lineY - area.top - thinLine() - ascent) / 2
-                                : lineY + thinLine() + 2 + (area.bottom - lineY - thinLine() - ascent) / 2;
+    const int textSlack = area.height() - markHeight() - _headerFont->fontHeight();
+    const int textTop = area.top + (isAtTop ? 0 : markHeight()) + textSlack / 2;
     const int gap = area.height() / 2;
     Rect room = area; // what the items on the right leave free
     if (items & HeaderBattery && _batteryState != BatteryUnknown && !showsBatteryAsText())

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "dom/toc.h"
 #include "dom/tree/node.h"
 
 namespace {
@@ -67,12 +68,6 @@ String32 positionExcerpt(const ldomXPointerBase& position)
     String32 text = position.isSet() ? textFrom(position) : String32();
     text.shortenWithEllipsis(kMaxExcerptLength);
     return text;
-}
-
-String32 sectionTitleText(const ldomNode* node)
-{
-    const ldomNode* title = node ? node->matchingChildElement(NamespaceId::any, ElementId::title, 0) : nullptr;
-    return title ? title->textContent(' ', kMaxReadLength) : String32();
 }
 
 String8 formatBookPercent(int percent, Char8 decimalMark)

@@ -9,8 +9,5 @@ String32 positionHeaderText(const ldomXPointerBase& position);
 // The text from the position on; for a position in a title, the text below that title.
 String32 positionExcerpt(const ldomXPointerBase& position);
 
-// The text of the node's "title" child; empty without one.
-String32 sectionTitleText(const ldomNode* node);
-
 // "12.34%"
 String8 formatBookPercent(int percent, Char8 decimalMark);

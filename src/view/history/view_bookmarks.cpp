@@ -69,6 +69,9 @@ void LVDocView::restorePosition()
     if (!position.isSet()) {
         ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",
                          string32ToUtf8(fileName()).data(), int(fileSize()));
+        // A later version may build another tree from the same book. The share of it that was read still holds.
+        if (const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize()))
+            jumpToY(int(int64_t(docFullHeight()) * entry->lastPosition.percent / kWholeBook));
         return;
     }
     ZRLog::writeInfo("LVDocView::restorePosition() - last position is found");

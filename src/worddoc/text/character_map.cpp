@@ -64,8 +64,6 @@ char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion 
 
 char16_t wordToUpper(char16_t character)
 {
-    if (character == u'÷' || character == u'ÿ') // among the small letters of Latin-1, but without a capital there
-        return character;
     Char32 upper = character;
     upperCaseChars32(&upper, 1);
     return char16_t(upper);

@@ -7,6 +7,7 @@
 #include "app/fb2_fragment.h"
 #include "app/reader_fixture.h"
 #include "dom/document.h"
+#include "support/data_files.h"
 
 namespace {
 
@@ -41,15 +42,24 @@ protected:
     }
     bool shows(const char* text) const { return view().pageText().findAscii(text) >= 0; }
 
-    Point firstLinkPoint() const
+    static Point firstLinkPointOf(LVDocView& page)
     {
         ldomXRangeList links;
-        view().getCurrentPageLinks(links);
+        page.getCurrentPageLinks(links);
         LVValueArray<Rect> lines;
         links[0]->collectLineRects(lines);
-        Point point{lines[0].left + 5, lines[0].top + 5};
-        EXPECT_TRUE(view().docPointToScreen(point));
+        Point point{lines[0].left + 5, lines[0].top + lines[0].height() / 2};
+        EXPECT_TRUE(page.docPointToScreen(point));
         return point;
+    }
+
+    // Under the links dialog, which squeezes the page into the room above its toolbar.
+    Point firstLinkPoint() const
+    {
+        Rect tools;
+        topAs<ZRLinksDialog>()->toolbar()->getRect(tools);
+        const Point point = firstLinkPointOf(view());
+        return {point.x, point.y * tools.top / screen.getHeight()};
     }
 };
 
@@ -287,6 +297,52 @@ TEST_F(Dialogs, ATappedLinkIsFollowedAndOneKeyLeadsBack)
     EXPECT_EQ(top(), window);
     EXPECT_TRUE(shows("Mark2x1 "));
     EXPECT_EQ(marked(), "");
+}
+
+TEST_F(Dialogs, ALinkInTheLastLineIsNotHiddenByTheToolbar)
+{
+    const auto openWithLinkAfter = [this](int lines) {
+        std::string body;
+        for (int i = 0; i < lines; ++i)
+            body += "<p>Line</p>";
+        openBody(body + "<p><a href='#end'>last</a></p><section><title><p id='end'>The end</p></title></section>");
+        view().jumpToPage(0);
+    };
+    int lines = 15;
+    for (openWithLinkAfter(lines + 1); shows("last");)
+        openWithLinkAfter(++lines + 1);
+    openWithLinkAfter(lines);
+    ASSERT_GT(firstLinkPointOf(view()).y, screen.getHeight() - 120);
+
+    command(ACMD_GO_LINK);
+    tap(firstLinkPoint());
+    EXPECT_TRUE(shows("The end"));
+}
+
+TEST_F(Dialogs, TheManualIsPagedAndItsLinksAreFollowedByTouchAndByKeys)
+{
+    constexpr int kDown = 108, kOk = 352, kBack = 158;
+    window->setManualFile(text32(dataFile("manual/zrq-manual-en.fb2")));
+    command(ACMD_SHOW_MANUAL);
+    ZRViewDialog& help = *topAs<ZRViewDialog>();
+    LVDocView& manual = *help.getDocView();
+    Point link = firstLinkPointOf(manual);
+    link = {link.x + help.pageArea().left, link.y + help.pageArea().top};
+
+    tap({screen.getWidth() - 100, link.y}); // beside the link
+    EXPECT_EQ(manual.currentPageIndex(), 1);
+    EXPECT_FALSE(manual.canNavigateBack());
+    tap({10, 700});
+    EXPECT_EQ(manual.currentPageIndex(), 0);
+
+    tap(link);
+    EXPECT_TRUE(manual.pageText().startsWithAscii("Turning pages"));
+    ASSERT_TRUE(manual.navigateBack());
+
+    for (const int code : {kDown, kDown, kOk, kBack}) // the second link
+        key(code);
+    EXPECT_EQ(top(), &help);
+    EXPECT_TRUE(manual.pageText().startsWithAscii("Tap zones"));
 }
 
 TEST_F(Dialogs, TheFocusRunsThroughTheLinksAndThenTheButtons)

@@ -121,6 +121,20 @@ TEST(LocalDictionary, TranslatesWithEveryDictionaryThatHasBothItsFiles)
     EXPECT_EQ(dictionary.translate("<B>").view(), "<title><p>Article for word &lt;b&gt; not found</p></title>");
 }
 
+TEST(LocalDictionary, OneLetterDoesNotBringUpAllOfALargeOne)
+{
+    const TemporaryDirectory folder;
+    std::string index = "a\tA\tD\n";
+    for (int word = 1000; word < 3000; ++word)
+        index += "a" + std::to_string(word) + "\tD\tBAA\n"; // of 4096 bytes each
+    writeFile(folder.file("large.index"), index);
+    writeFile(folder.file("large.dict"), "own" + std::string(4096, 'x'));
+
+    const String8 text = ZRTinyDict(text32(folder.path())).translate("a");
+    EXPECT_GE(text.findChars(">own<"), 0);
+    EXPECT_LT(text.length(), 300'000);
+}
+
 TEST(LocalDictionary, FindsAndReadsEveryArticleOfARealOne)
 {
     SKIP_WITHOUT_SHARED_FILES();

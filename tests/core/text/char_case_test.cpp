@@ -22,8 +22,8 @@ TEST(CharCase, PairsChangeInBothDirections)
         std::u32string lower;
         std::u32string upper;
     } cases[] = {
-        {U"az{`", U"AZ{`"}, {U"éøþ", U"ÉØÞ"},     {U"αρσωϋ", U"ΑΡΣΩΫ"},
-        {U"жюя", U"ЖЮЯ"},   {U"ἀὅὑᾠῠ", U"ἈὍὙᾨῨ"}, {U"÷", U"×"},
+        {U"az{`", U"AZ{`"},   {U"éøþ", U"ÉØÞ"},           {U"αρσωϋ", U"ΑΡΣΩΫ"},       {U"жюя", U"ЖЮЯ"},
+        {U"ἀὅὑᾠῠ", U"ἈὍὙᾨῨ"}, {U"ёђіїєґәў", U"ЁЂІЇЄҐӘЎ"}, {U"ÿčłőžșệư", U"ŸČŁŐŽȘỆƯ"}, {U"άέήίόύώ", U"ΆΈΉΊΌΎΏ"},
     };
     for (const auto& [lower, upper] : cases) {
         EXPECT_EQ(changed(upperCaseChars32, lower), upper);
@@ -33,17 +33,17 @@ TEST(CharCase, PairsChangeInBothDirections)
 
 TEST(CharCase, LettersWithoutACounterpartStay)
 {
-    // Accented Greek, final sigma, Cyrillic beyond the Russian letters; Greek Extended letters that face an accent or
-    // nothing at the capital's place.
-    for (const std::u32string text : {U"άέήίΰςόύώΐ", U"ёђѓ", U"ὐὒὔὖῆῖῦᾳῥὰ", U"中א"})
+    // Signs among the letters of Latin-1; Greek Extended letters that face an accent or nothing at the capital's place.
+    for (const std::u32string text : {U"÷×ß", U"Ὰ᾽῾", U"ὐὒὔὖῆῖῦᾳῥὰ", U"中א"}) {
         EXPECT_EQ(changed(upperCaseChars32, text), text);
-    for (const std::u32string text : {U"ΆΈΉΊΌΎΏ", U"ЁЂ", U"ß", U"Ὰ᾽῾"})
         EXPECT_EQ(changed(lowerCaseChars32, text), text);
+    }
 }
 
-TEST(CharCase, LatinOneIsRaisedWhole)
+TEST(CharCase, SomeLettersChangeOneWayOnly)
 {
-    EXPECT_EQ(changed(upperCaseChars32, U"ÿ÷"), U"ß×");
+    EXPECT_EQ(changed(upperCaseChars32, U"ςı"), U"ΣI");
+    EXPECT_EQ(changed(lowerCaseChars32, U"İΣI"), U"iσi");
 }
 
 TEST(CharCase, CapitalizedWords)
@@ -56,9 +56,9 @@ TEST(CharCase, CapitalizedWords)
         {U"o-neil d'artagnan", U"O-Neil D'Artagnan"},
         {U"3rd éTÉ", U"3rd ÉTÉ"},
         {U"soft\u00ADhyphen", U"Soft\u00ADhyphen"},
-        {U"“так” ἀρχή άλφα", U"“Так” Ἀρχή άλφα"},
+        {U"“так” ἀρχή άλφα", U"“Так” Ἀρχή Άλφα"},
         {U"a÷b", U"A÷B"},
-        {U"÷b", U"×B"},
+        {U"÷b", U"÷B"},
     };
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(changed(capitalizeWordsChars32, text), expected);

@@ -52,11 +52,14 @@ TEST(DocumentWriter, CarriesTheStylesOfTheHeadIntoTheBody)
 {
     const auto document = emptyDocument();
     document->docProps()->putText("doc.file.code.base", U"book/");
-    parseXmlInto(*document, "<html><head><style>a{}</style><link rel='StyleSheet' type='text/css' href='s.css'/>"
-                            "<link rel='stylesheet' href='untyped.css'/><style><![CDATA[b{}]]>c{}</style></head>"
-                            "<body>x</body></html>");
+    parseXmlInto(*document,
+                 "<html><head><style>a{}</style><link rel='StyleSheet' type='text/css' href='s.css'/>"
+                 "<link rel='stylesheet' href='untyped.css'/><link rel='stylesheet' type='text/xsl' href='x'/>"
+                 "<style><![CDATA[b{}]]>c{}</style></head>"
+                 "<body>x</body></html>");
     EXPECT_EQ(xmlDump(document->positionFromString(U"/html/body").node()),
-              "<body><stylesheet>@import url(\"book/s.css\");\na{}b{}c{}</stylesheet>x</body>");
+              "<body><stylesheet>@import url(\"book/s.css\");\n@import "
+              "url(\"book/untyped.css\");\na{}b{}c{}</stylesheet>x</body>");
 }
 
 TEST(DocumentWriter, AStyleElementTakesAllOfItsOwnTextAndNoOther)

@@ -37,6 +37,7 @@ TEST(TextSearch, FindsAPatternWithinVisibleTextNodes)
         {"<p>ab ab</p><p>ab</p>", "ab", false, kForward, 1, "0:0-2 0:3-5"},
         {"<p>Мир мир МИР</p>", "Мир", false, kForward, kAll, "0:0-3"},
         {"<p>Мир мир МИР</p>", "Мир", true, kForward, kAll, "0:0-3 0:4-7 0:8-11"},
+        {"<p>ЁЖ Čaj ΟΔΌΣ</p>", "ёж čAJ οδός", true, kForward, kAll, "0:0-11"},
         {"<p>x&#xAD;a&#xAD;b</p>", "ab", false, kForward, kAll, "0:2-5"},
         {"<p>a&#xAD;b</p>", "ab", false, kBackward, kAll, "0:0-3"},
         {"<p>a&#xAD;</p>", "ab", false, kForward, kAll, ""},

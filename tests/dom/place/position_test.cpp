@@ -108,17 +108,24 @@ TEST(Position, AnUnsetOneGoesNowhere)
     EXPECT_TRUE(none.toPathString().isEmpty() && none.toStoredPathString().isEmpty() && none.nodeText().isEmpty());
 }
 
-TEST(Position, BelowTheDeepestLevelItStillHasAPathAndFindsOut)
+TEST(Position, WalksAndIsOrderedAtAnyDepth)
 {
-    std::string xml;
-    for (int i = 0; i < 70; ++i)
-        xml += "<div>";
-    const auto document = parseXml("<body><hr/><p>" + xml + "deep</p>after</body>");
-    ldomXPointerEx deep(document->rootElement()->firstTextDescendant(), 2);
-    EXPECT_EQ(deep.level(), ldomXPointerEx::kMaxLevel);
-    EXPECT_TRUE(document->positionFromString(deep.toPathString()) == deep);
-    EXPECT_TRUE(deep.stepToNextText());
-    EXPECT_EQ(deep.comparePosition(positionAt(document, "/body/text().0")), 0);
+    std::string xml = "<body><hr/><p>";
+    std::string numbers;
+    for (int i = 0; i < 300; ++i) {
+        xml += "<div>" + std::to_string(i);
+        numbers += std::to_string(i) + " ";
+    }
+    const auto document = parseXml(xml + "</p>after</body>");
+    EXPECT_EQ(walk(positionAt(document, "/body"), [](auto& p) { return p.stepToNextText(); }), numbers + "after ");
+
+    const ldomXPointerEx last = positionAt(document, "/body/text().0");
+    ldomXPointerEx later = last;
+    for (ldomXPointerEx earlier = last; earlier.stepToPrevText(); later = earlier) {
+        ASSERT_EQ(ldomXPointerEx(earlier.node(), 0).comparePosition(later), -1);
+        ASSERT_TRUE(document->positionFromString(earlier.toPathString()) == earlier);
+    }
+    EXPECT_EQ(utf8(later.nodeText()), "0");
 }
 
 // -- as text ----------------------------------------------------------------------------------------------------------
@@ -165,6 +172,29 @@ TEST(PositionPath, ABoxIsWrittenAsItsContentOrItsParent)
     EXPECT_EQ(utf8(ldomXPointerBase(div->childAt(1), 2).toPathString()), "/div");
     EXPECT_EQ(utf8(ldomXPointerBase(div->childAt(4), 0).toPathString()), "/div");
     EXPECT_EQ(utf8(nodePathStep(div->childAt(3))), "text()[1]");
+}
+
+TEST(PositionPath, ContentAfterAnElementIsWrittenAsTheEndOfItsText)
+{
+    const auto document = parseWithRenderMethods("<div><p>one</p><p>two</p><hr/></div>");
+    const auto pathOfAfter = [&](const char* owner) {
+        ldomNode* element = positionAt(document, owner).node();
+        element->addPseudoElementChild(false);
+        return utf8(ldomXPointerBase(element->lastChildNode(), 0).toPathString());
+    };
+    EXPECT_EQ(pathOfAfter("/div/hr"), "/div/hr");
+    EXPECT_EQ(pathOfAfter("/div"), "/div/p[2]/text().3");
+}
+
+TEST(PositionPath, NamesThatLookLikeNumbersOrOffsetsLeadBack)
+{
+    const auto document = parseXml("<div><p/><o:1><v1.0>x</v1.0></o:1></div>");
+    ldomNode* root = document->rootElement();
+    root->visitNodes([&](ldomNode* node) {
+        const ldomXPointerBase position(node, node == root ? 0 : ldomXPointerBase::kWholeNode);
+        EXPECT_TRUE(document->parsePath(root, position.toPathString()) == position) << utf8(position.toPathString());
+        EXPECT_TRUE(document->parsePathLegacy(root, position.toPathStringLegacy()) == position);
+    });
 }
 
 TEST(PositionPath, ReadsIdsRelativePathsAndNoNonsense)

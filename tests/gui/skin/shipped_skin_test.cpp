@@ -62,6 +62,7 @@ TEST_F(ShippedSkin, FullScreenMenusCanBeWorkedByTouch)
                  {menu->_titleSkin, menu->_clientSkin, menu->_itemSkin, menu->_selItemSkin}) {
                 EXPECT_TRUE(part->getBackgroundIcons() && part->getBackgroundColor() == 0xFFFFFF);
                 EXPECT_EQ(utf8(part->getFontFace()), "DejaVu Sans");
+                EXPECT_TRUE(part->getTextAlign() & kSkinEllipsis);
             }
         }
     }

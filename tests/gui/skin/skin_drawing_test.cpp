@@ -93,6 +93,9 @@ TEST_F(SkinText, StandsWhereItsFlagsSay)
         {"a\nb", kSkinWordWrap, {"a 10,35", "b 10,55"}},
         {"ab\tc", kSkinVAlignTop, {"ab c 10,5"}},
         {"ab\tc", kSkinExtendTab | kSkinHAlignCenter, {"ab 10,45", "c 100,45"}},
+        {"ten letter", kSkinEllipsis, {"ten letter 10,45"}},
+        {"more than fits", kSkinEllipsis | kSkinHAlignCenter, {"more than… 10,45"}},
+        {"one word more", kSkinEllipsis, {"one word… 10,45"}},
     };
     for (const auto& [text, flags, expected] : cases) {
         skin.drawText(buffer, {10, 5, 110, 105}, text32(text), FontRef(), 0, 0xFFFFFF, flags);

@@ -31,6 +31,7 @@ TEST(IntrinsicWidths, OfContentAndStyle)
         {"xx xxxx", "", 40, 70},
         {"xx <b> x</b>x ", "", 20, 50},
         {"xx.xxxx/x", "", 50, 90},
+        {"12.50", "", 50, 50},
         {"漢字漢字", "", 10, 40},
         {"𝑥𝑦", "", 20, 20},
         {"xxxx<br/>xx", "", 40, 40},

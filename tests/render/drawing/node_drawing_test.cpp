@@ -71,6 +71,13 @@ TEST(NodeDrawing, FormatsOnlyWhatReachesIntoTheBand)
     EXPECT_EQ(FixedFont::takeDrawnTexts().size(), 1u);
 }
 
+TEST(NodeDrawing, ShowsOfABoxHigherThanThePageOnlyThatPage)
+{
+    TinyPage page("<p><span>aaa<br>b<br>ccc</span></p>", "span { display: inline-block }", 12, 24);
+    page.buffer.setClipRectangle({0, 8, 12, 16});
+    EXPECT_EQ(page.draw(8), rows(8, "            ") + rows(6, "####        ") + rows(10, "            "));
+}
+
 TEST(NodeDrawing, LeavesOutAHiddenBlockButNotItsVisibleContent)
 {
     TinyPage page("<p>a<b>b</b></p>",

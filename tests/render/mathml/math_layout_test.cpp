@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kAscent = 16;
+constexpr int kBlankAroundGlyph = 20 - kAscent; // which stretching leaves as it is
 constexpr int kScriptAscent = 11;
 constexpr int kGap = 2;
 constexpr int kWideGap = 3;
@@ -125,7 +126,7 @@ TEST(MathLayout, StretchesFencesOverTheirRowWithinTheirLimits)
     const auto heightOfFence = [](const std::string& attributes, const std::string& content) {
         const DrawnFormula formula("<mrow><mo symmetric='false' " + attributes + ">(</mo>" + content + "</mrow>");
         EXPECT_TRUE(formula["("].options.flags & kTextFitted);
-        return formula["("].options.fittedHeight;
+        return formula["("].options.fittedHeight + kBlankAroundGlyph;
     };
     const int fractionHeight = DrawnFormula(kFraction).rectOf("fraction").height();
     EXPECT_EQ(heightOfFence("", kFraction), fractionHeight);
@@ -150,7 +151,7 @@ TEST(MathLayout, StretchesAnOperatorToItsColumnOrCell)
     const DrawnFormula table("<mtable><mtr><mtd id='cell'><mo>|</mo></mtd><mtd>" + kFraction +
                              "</mtd></mtr><mtr><mtd/><mtd id='below'><mo>→</mo></mtd></mtr></mtable>");
     constexpr int kPadding = 2 * 4;
-    EXPECT_NEAR(table["|"].options.fittedHeight, table.rectOf("cell").height() - kPadding, 2);
+    EXPECT_NEAR(table["|"].options.fittedHeight + kBlankAroundGlyph, table.rectOf("cell").height() - kPadding, 2);
     EXPECT_NEAR(table["→"].options.fittedWidth, table.rectOf("below").width() - kPadding, 2);
 }
 

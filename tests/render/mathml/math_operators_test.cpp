@@ -38,6 +38,7 @@ TEST(MathOperators, TakeTheFormOfTheirPlace)
              {"<mtable><mtr><mtd><mo id='it'>-</mo><mn>2</mn></mtd></mtr></mtable>", "MR=1 Mform=prefix"},
              {"<mi>a</mi><mo id='it'>=</mo>", "ML=5 MR=5 Mform=infix-f"},
              {"<mi>a</mi><mo id='it'>)</mo>", "Mform=postfix Mtransform=vstretch Msymmetric"},
+             {"<mi>a</mi><mo id='it'>\u232A</mo>", "Mform=postfix Mtransform=vstretch Msymmetric"},
              {"<mi>a</mi><mo id='it'>snark</mo><mi>b</mi>", "ML=5 MR=5"},
              {"<msub><mi>a</mi><mrow><mi>i</mi><mo id='it'>+</mo><mn>1</mn></mrow></msub>", "Mform=infix"},
          })

@@ -107,6 +107,18 @@ TEST_F(PageSplitting, FootnotesStandInTheOrderOfTheirLinks)
     EXPECT_EQ(split(), "0-20[2000-2020][1000-1020] 1000-1020 2000-2020");
 }
 
+TEST_F(PageSplitting, AFootnoteFollowsItsLineToTheNextPage)
+{
+    add(1, {20});
+    context.addLink(U"stays");
+    add(1, {20, LINE_KEEP_WITH_NEXT});
+    context.addLink(U"moves");
+    add(1, {20});
+    addFootnote(U"stays", 1000, 1);
+    addFootnote(U"moves", 2000, 1);
+    EXPECT_EQ(split(), "0-20[1000-1020] 20-60[2000-2020] 1000-1020 2000-2020");
+}
+
 TEST_F(PageSplitting, ALongFootnoteEndsThePageAndGoesOnBelowTheNext)
 {
     add(2, {20});

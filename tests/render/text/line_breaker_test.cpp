@@ -39,6 +39,16 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
     }
 }
 
+TEST_F(LineBreaking, TheIndentGivesWayToAWidePicture)
+{
+    add(" ", LSRC_ALIGN_LEFT, {.indent = 20});
+    addImage(95, 20);
+    for (const auto& [width, x] : {std::pair(200, 20), {100, 5}, {90, 0}}) {
+        format(width);
+        EXPECT_EQ(wordPositions(*text), Numbers{x}) << width;
+    }
+}
+
 TEST_F(LineBreaking, HyphenatesAtTheLastPointThatFitsWithItsHyphen)
 {
     add("aa hy\u00ADphen\u00ADation", LSRC_ALIGN_LEFT | LSRC_HYPHENATE);

@@ -22,6 +22,7 @@ TEST(FontFamilyList, IsSplitAsInStylesheets)
         {"Foo \"Bar\"", {"Foo", "Bar"}},
         {"'open to the end, all", {"open to the end, all"}},
         {"Georgia,\r\n\tLiberation\n  Serif,\n\"PT Serif\"\n", {"Georgia", "Liberation Serif", "PT Serif"}},
+        {"Foo /* Bob's; */, 'a/*b*/' /* , Bar */; x", {"Foo", "a/*b*/"}, 38},
         {"", {}},
     };
     for (const Case& c : cases) {

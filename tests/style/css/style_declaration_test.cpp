@@ -63,6 +63,7 @@ TEST(StyleDeclaration, SetsItsFieldsAndNoOthers)
         {"", {}},
         {"COLOR : Red; unknown: 1; font-feature-settings: 'liga'; width: wide;; widows: 3",
          {.color = kRed, .widows = LineCount(3)}},
+        {"color: red /* once; width: 1em; } */; speak: none /* ; height: 1em; */", {.color = kRed}},
         {"display: table-row-group; white-space: pre-wrap; text-transform: full-width",
          {.display = Display::TableRowGroup,
           .whiteSpace = WhiteSpace::PreWrap,

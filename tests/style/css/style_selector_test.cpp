@@ -20,7 +20,7 @@ std::string matchesOf(const std::string& text, ldomDocument& document)
         return "invalid";
     std::string names;
     document.rootElement()->visitElements([&](ldomNode* element) {
-        if (selector.check(*element))
+        if (ElementSurroundings(*element).mayMeet(selector.needs()) && selector.check(*element))
             names += utf8(element->attributeValueByName8("", "n"));
     });
     return names;

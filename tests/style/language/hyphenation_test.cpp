@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
+#include "core/text/char_case.h"
 #include "core/text/char_classes.h"
 #include "style/language/hyph_dictionary.h"
 #include "style/language/hyphenation_manager.h"
@@ -140,7 +141,7 @@ TEST_F(Hyphenation, WordsOfTheShippedAlphabetsAreFoundWholeAndLowerCased)
 {
     const std::u32string capitals = U"ȘȚҐČŚŁŐŽŸÄЁІЇЎЉЯΆΈΌΏΩ";
     std::u32string small = capitals;
-    std::ranges::transform(small, small.begin(), lowerCasePatternLetter);
+    std::ranges::transform(small, small.begin(), lowerCaseChar);
     EXPECT_EQ(utf8(small.c_str()), "șțґčśłőžÿäёіїўљяάέόώω");
 
     const std::u32string word = capitals + small;
@@ -169,6 +170,17 @@ TEST_F(Hyphenation, PatternsHeedWidthMinimumsAndSoftHyphens)
     EXPECT_TRUE(HyphenationManager::setLeftMinimum(2) && HyphenationManager::setRightMinimum(3));
     EXPECT_FALSE(HyphenationManager::setLeftMinimum(11) || HyphenationManager::setRightMinimum(-1));
     EXPECT_EQ(hyphenated(method, "aaaaaa"), "aa-a-aaa");
+}
+
+TEST_F(Hyphenation, PlainPatternsAndOthersMixInOneFile)
+{
+    TexHyph method(U"test");
+    ASSERT_TRUE(method.load(streamOf(R"(<?xml version="1.0" encoding="UTF-8"?><hyphenation>
+        <HyphenationDescription title="T" lang="xx" lefthyphenmin="1" righthyphenmin="1"/>
+        <pattern>a1</pattern> <pattern>ä1</pattern> <pattern>&#98;1</pattern>
+        <!-- <pattern>c1</pattern> --> <pattern>d1</pattern></hyphenation>)")));
+    EXPECT_EQ(method.patternCount(), 4);
+    EXPECT_EQ(hyphenated(method, "aäbcdx"), "a-ä-b-cd-x");
 }
 
 TEST_F(Hyphenation, MethodsWithoutADictionary)

@@ -1,0 +1,45 @@
+#include "app/dialogs/text_page.h"
+
+#include "app/commands.h"
+#include "view/doc_view.h"
+
+ZRTextPage::ZRTextPage(ZRGUIWindowManager* wm, const String32& title, const String8& fb2)
+    : ZRViewDialog(wm, title, fb2, wm->currentScreen()->getRect(), true)
+{
+}
+
+bool ZRTextPage::onClientTouch(Point point, int action)
+{
+    if (action == ZRTOUCH_DOWN)
+        _downPoint = point;
+    else if (action == ZRTOUCH_DOWN_LONG)
+        _wm->postCommand(ACMD_GO_LINK);
+    else if (action == ZRTOUCH_UP)
+        onRelease(point);
+    return action == ZRTOUCH_UP;
+}
+
+void ZRTextPage::onRelease(Point point)
+{
+    const int shortestSwipe = _rect.width() / 10;
+    if (std::abs(point.x - _downPoint.x) >= shortestSwipe)
+        turnPage(point.x < _downPoint.x);
+    else if (!followLinkAt(point))
+        turnPage(point.x >= _rect.left + _rect.width() / 3);
+}
+
+bool ZRTextPage::followLinkAt(Point point)
+{
+    const Rect page = pageArea();
+    const ldomXPointerBase position =
+        _docview->positionAtPoint({point.x - page.left, point.y - page.top}, /*strict=*/true);
+    if (!position.isSet() || !_docview->goLink(position.getLinkHref()))
+        return false;
+    setDirty();
+    return true;
+}
+
+void ZRTextPage::turnPage(bool forward)
+{
+    _wm->postCommand(forward ? DCMD_STEP_PAGES_FORWARD : DCMD_STEP_PAGES_BACK);
+}

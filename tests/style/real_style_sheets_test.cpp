@@ -1,0 +1,126 @@
+// The stylesheets that the reader is shipped with, alone and under those of a real book.
+#include <filesystem>
+#include <regex>
+#include <sstream>
+
+#include "bench/support/book_viewer.h"
+#include "dom/document.h"
+#include "style/css/style_selector.h"
+#include "style/css/style_sheet_import.h"
+#include "style/style_record.h"
+#include "support/data_files.h"
+#include "support/parsed_document.h"
+#include "support/shared_files.h"
+#include "support/texts.h"
+#include "view/setting_keys.h"
+
+namespace {
+
+constexpr StyleLength kZero = {StyleLengthUnit::px, 0};
+
+constexpr StyleLength ems(double count)
+{
+    return {StyleLengthUnit::em, int32_t(count * StyleLength::kOne)};
+}
+
+// Of the first element of that name whose text begins so.
+const StyleRecord& styleOf(BookViewer& viewer, const Char32* name, std::string_view textStart)
+{
+    viewer.view.checkRender();
+    ldomDocument& document = *viewer.view.document();
+    const uint16_t nameId = document.elementIdForName(name);
+    const StyleRecord* found = nullptr;
+    document.forEachElement([&](ldomNode* element) {
+        if (found || element->nameId() != nameId)
+            return;
+        const std::string text = utf8(element->textContent());
+        if (text.substr(std::min(text.find_first_not_of(" \t\n"), text.size())).starts_with(textStart))
+            found = element->style();
+    });
+    static const StyleRecord none;
+    EXPECT_TRUE(found) << textStart;
+    return found ? *found : none;
+}
+
+// A rule with a selector that the parser doesn't know is dropped without a word.
+TEST(RealStyleSheets, EverySelectorThatWeShipIsUnderstood)
+{
+    static const std::regex noSelector(R"(/\*[^]*?\*/|@import[^;]*;|\s*\{[^}]*)");
+    const auto document = emptyDocument();
+    int ruleCount = 0;
+    for (const auto& file : std::filesystem::directory_iterator(dataFile(""))) {
+        String8 css;
+        if (file.path().extension() != ".css" || !readStyleSheetFile(text32(file.path().string()), css))
+            continue;
+        std::istringstream rules(std::regex_replace(css.data(), noSelector, ""));
+        for (std::string group; std::getline(rules >> std::ws, group, '}'); ++ruleCount) {
+            group += '{';
+            const Char8* cursor = group.c_str();
+            while (StyleSelector().parse(cursor, *document) && *cursor == ',')
+                ++cursor;
+            EXPECT_STREQ(cursor, "{") << file.path().filename() << ": " << group;
+        }
+    }
+    EXPECT_GT(ruleCount, 0);
+}
+
+TEST(RealStyleSheets, ATableWithABorderAttributeGetsLines)
+{
+    BookViewer viewer;
+    ASSERT_TRUE(viewer.open(streamOf("<html><body><table border='1'><tr><td>lined</td></tr></table>"
+                                     "<table border='0'><tr><td>plain</td></tr></table></body></html>"),
+                            U"tables.html"));
+    EXPECT_EQ(styleOf(viewer, U"td", "lined").borderStyleBottom, BorderStyle::Solid);
+    EXPECT_EQ(styleOf(viewer, U"td", "plain").borderStyleBottom, BorderStyle::None);
+}
+
+TEST(RealStyleSheets, ABooksOwnLieOverTheReadersUntilTheyAreSwitchedOff)
+{
+    SKIP_WITHOUT_SHARED_FILES();
+    constexpr int32_t kSmallCaps = 0x100;
+    constexpr int32_t kOldStyleNumbers = 0x20000;
+    BookViewer viewer;
+    ASSERT_TRUE(viewer.open(sharedFile("books/epub/sherlock-holmes.epub")));
+    const auto paragraph = [&](const char* start) -> auto&
+    {
+        return styleOf(viewer, U"p", start);
+    };
+    const auto quote = [&](const char* start) -> auto&
+    {
+        return styleOf(viewer, U"blockquote", start);
+    };
+    const auto heading = [&]() -> auto&
+    {
+        return styleOf(viewer, U"h2", "A Scandal in Bohemia");
+    };
+    const auto bold = [&]() -> auto&
+    {
+        return styleOf(viewer, U"b", "To the Redheaded League");
+    };
+
+    // Of two equal rules the book's wins; what the book doesn't set is the reader's.
+    EXPECT_EQ(heading().margin[kSideTop], ems(3));
+    EXPECT_EQ(heading().fontSize, StyleLength::pixels(33 * 130 / 100));
+    EXPECT_EQ(bold().fontWeight, FontWeight::W400);
+    EXPECT_EQ(styleOf(viewer, U"em", "the").fontStyle, FontStyle::Italic);
+
+    // "h3 + p" is more specific than "p".
+    EXPECT_EQ(paragraph("To Sherlock Holmes she is").textIndent, kZero);
+    EXPECT_EQ(paragraph("I had seen little of Holmes").textIndent, ems(1));
+
+    // The chapter's second file has "#the-redheaded-league blockquote:last-of-type"; its paragraph inherits from that
+    // and from the body.
+    EXPECT_EQ(quote("“To the Redheaded League").margin[kSideLeft], ems(2.5));
+    EXPECT_EQ(quote("“To the Redheaded League").textAlign, TextAlign::Justify);
+    EXPECT_EQ(paragraph("The Redheaded League is dissolved").textAlign, TextAlign::Center);
+    EXPECT_EQ(paragraph("The Redheaded League is dissolved").fontFeatures.value, kSmallCaps | kOldStyleNumbers);
+
+    const PropsHandle settings = createEmptyProps();
+    settings->putInt(Setting::kEmbeddedStyles, 0);
+    viewer.view.propsApply(settings);
+    EXPECT_EQ(heading().margin[kSideTop], ems(1));
+    EXPECT_EQ(bold().fontWeight, FontWeight::W700);
+    EXPECT_EQ(paragraph("The Redheaded League is dissolved").textAlign, TextAlign::Justify);
+}
+
+} // namespace
