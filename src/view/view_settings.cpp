@@ -115,8 +115,9 @@ PropsHandle LVDocView::propsApply(const PropsHandle& changed)
         _props->putText(kClock12Hours, format);
 
     for (size_t i = 0; i < std::size(kGroups); ++i) {
+        const auto apply = kGroups[i].apply; // with the index inside the call, g++ 12's sanitizer reads it too early
         if (isTouched[i])
-            (this->*kGroups[i].apply)();
+            (this->*apply)();
     }
     return unhandled;
 }
