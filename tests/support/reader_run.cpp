@@ -167,7 +167,12 @@ ReaderRun Device::run(const std::string& book, std::string_view script) const
 
 bool makePackage(const std::string& version, const std::string& folder)
 {
-    return execute({"env", "STRIP=" STRIP, TOOLS_FOLDER "/make_package", PROGRAM_FILE, BUILD_FOLDER "/data", version,
-                    folder},
-                   "") == 0;
+#ifdef __SANITIZE_ADDRESS__
+    const std::string program = BUILD_FOLDER "/libdravik.so"; // the instrumented program is too large for a package
+#else
+    const std::string program = PROGRAM_FILE;
+#endif
+    return execute(
+               {"env", "STRIP=" STRIP, TOOLS_FOLDER "/make_package", program, BUILD_FOLDER "/data", version, folder},
+               "") == 0;
 }
