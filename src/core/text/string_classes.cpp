@@ -89,8 +89,9 @@ typename BasicString<Unit>::Block* BasicString<Unit>::newBlock(int capacity)
     return block;
 }
 
+// Inlined at link time, it would look as if the empty blocks were freed; their counts never reach 0.
 template <class Unit>
-void BasicString<Unit>::freeBlock(Block* block)
+[[gnu::noinline]] void BasicString<Unit>::freeBlock(Block* block)
 {
     free(block);
 }

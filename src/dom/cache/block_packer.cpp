@@ -1,6 +1,5 @@
 #include "dom/cache/block_packer.h"
 
-#define ZLIB_CONST
 #include <zlib.h>
 
 #include "core/log.h"
