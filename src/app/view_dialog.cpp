@@ -95,7 +95,7 @@ void ZRViewDialog::setUpView()
 {
     _docview->setDefaultImageDepth(canvas().bitsPerPixel());
     _docview->setStyleSheetText(kDialogStyleSheet);
-    setColors(*_docview, 0x000000, 0xFFFFFF);
+    setColors(*_docview, kBlackColor, kWhiteColor);
     _docview->requestFontSize(kPlainFontSize);
     _docview->setViewMargins(kPlainMargin, kPlainMargin, kPlainMargin, kPlainMargin);
     _docview->setHeaderItems(0);

@@ -15,8 +15,11 @@ constexpr int32_t signedByte(Char8 unit)
     return static_cast<signed char>(unit);
 }
 
-// 0xAARRGGBB: black is 0x000000; the top byte is transparency, 0 opaque and 255 invisible.
+// 0xAARRGGBB: the top byte is transparency, 0 opaque and 255 invisible.
 using Color32 = uint32_t;
+constexpr Color32 kBlackColor = 0x000000;
+constexpr Color32 kWhiteColor = 0xFFFFFF;
+constexpr Color32 kRgbBits = 0xFFFFFF;
 
 struct Point {
     int x = 0;

@@ -5,10 +5,11 @@
 #include <sys/time.h>
 #include <time.h>
 
+#include "core/text/char_classes.h"
+
 namespace {
 
 constexpr const char* kLevelNames[] = {"FATAL", "ERROR", "WARN", "INFO", "DEBUG", "TRACE"};
-constexpr char kByteOrderMark[] = "\xEF\xBB\xBF";
 
 // Not owned by a static object: destructors that run at exit may still log.
 ZRLog* installedLogger = nullptr;
@@ -107,7 +108,7 @@ ZRFileLogger::ZRFileLogger(const char* path, bool autoFlush)
     : _file(fopen(path, "wte")), _ownsFile(true), _autoFlush(autoFlush)
 {
     if (_file)
-        fputs(kByteOrderMark, _file);
+        fwrite(kUtf8ByteOrderMark.data(), 1, kUtf8ByteOrderMark.size(), _file);
 }
 
 ZRFileLogger::ZRFileLogger(FILE* standardStream) : _file(standardStream), _ownsFile(false), _autoFlush(true) {}

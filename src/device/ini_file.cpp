@@ -17,18 +17,13 @@ std::string contentOf(LVStream& stream)
     return content;
 }
 
-String8 textOf(std::string_view bytes)
-{
-    return String8(bytes.data(), int(bytes.size()));
-}
-
 bool readProperty(std::string_view line, ZRPropAccessor& section)
 {
     const size_t equals = line.find('=');
     if (equals == line.npos)
         return false;
-    String8 name = textOf(line.substr(0, equals));
-    String8 value = textOf(line.substr(equals + 1));
+    String8 name(line.substr(0, equals));
+    String8 value(line.substr(equals + 1));
     name.trim();
     value.trim();
     if (name.isEmpty() || value.isEmpty())
@@ -62,7 +57,7 @@ bool ZRQvIniFile::loadFromStream(LVStream& stream)
         if (line.front() == '[')
             section = openSection(line);
         else if (section && !readProperty(line, *section))
-            ZRLog::writeError("Invalid property in line %s", textOf(line).data());
+            ZRLog::writeError("Invalid property in line %s", String8(line).data());
     }
     return true;
 }
@@ -70,7 +65,7 @@ bool ZRQvIniFile::loadFromStream(LVStream& stream)
 PropsHandle ZRQvIniFile::openSection(std::string_view header)
 {
     header.remove_prefix(1);
-    const String8 name = textOf(header.substr(0, header.find(']')));
+    const String8 name(header.substr(0, header.find(']')));
     if (name.isEmpty())
         return {};
     PropsHandle section = createEmptyProps();

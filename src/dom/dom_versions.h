@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+// Up to and with it, the line breaks of an old library's page become paragraphs.
+constexpr uint32_t kDomVersionBreaksAsParagraphs = 20180502;
 // Before it, display is inherited, and a list item is one paragraph with its marker in the text.
 constexpr uint32_t kDomVersionInlineByDefault = 20180524;
 // `article` and its kin are blocks, `code` is not preformatted, and inline elements can be hidden.

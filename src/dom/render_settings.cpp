@@ -1,5 +1,6 @@
 #include "dom/render_settings.h"
 
+#include "core/hash.h"
 #include "core/properties/properties.h"
 #include "core/version.h"
 #include "graphics/fonts/font_manager.h"

@@ -40,14 +40,6 @@ struct TextSpacing {
     int maxAddedLetterSpacingPercent = 0;
 };
 
-// hash * 31 + term, for each term in turn.
-template <class... Terms>
-constexpr uint32_t mixHash(uint32_t hash, Terms... terms)
-{
-    ((hash = hash * 31 + uint32_t(terms)), ...);
-    return hash;
-}
-
 // Of the font modes, the fonts that a document sees (-1: the system's only) and the resolution; on request also of the
 // languages and hyphenation.
 uint32_t renderSettingsHash(int documentId, bool withTextSettings);

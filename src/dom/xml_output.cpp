@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 #include "dom/document.h"
 #include "stream/stream.h"
@@ -110,11 +111,10 @@ String8 nodeTreeText(const ldomNode* node, bool indent)
 
 bool ldomDocument::writeXmlDump(const LVStreamRef& stream, bool indent) const
 {
-    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
     const ldomNode* root = rootElement();
     if (!stream || !root || root->childCount() == 0)
         return false;
-    return stream->WriteFully(kByteOrderMark.data(), kByteOrderMark.size()) == kByteOrderMark.size() &&
+    return stream->WriteFully(kUtf8ByteOrderMark.data(), kUtf8ByteOrderMark.size()) == kUtf8ByteOrderMark.size() &&
            writeNodeTree(*stream, root, indent);
 }
 

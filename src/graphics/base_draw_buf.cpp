@@ -54,7 +54,7 @@ void LVBaseDrawBuf::drawDashedLine(const Rect& rect, Color32 color, int dash, in
     Rect visible = rect;
     if (dash < 1 || period < 1 || !clipRectangle(visible))
         return;
-    const Color32 opaqueColor = color & 0xFFFFFF;
+    const Color32 opaqueColor = color & kRgbBits;
     if (direction == DashDirection::Horizontal) {
         for (int x = visible.left - visible.left % period; x < visible.right; x += period)
             fillRectangle({std::max(x, visible.left), visible.top, std::min(x + dash, visible.right), visible.bottom},
@@ -92,7 +92,7 @@ void LVBaseDrawBuf::copyAsColors(LVDrawBuf& target, int x, int y, bool leaveOutB
     for (int row = visible.top; row < visible.bottom; ++row) {
         readRowColors(row - y, colors.data());
         for (Color32& color : visibleColors)
-            color = color || !leaveOutBlack ? color & 0xFFFFFF : kInvisible;
+            color = color || !leaveOutBlack ? color & kRgbBits : kInvisible;
         drawColorRow(target.rowPointer(row), target.bitsPerPixel(), visible.left, visibleColors, {});
     }
 }

@@ -19,8 +19,8 @@ public:
     void setForeground(Color32 textColor) final { _textColor = textColor; }
     Color32 backgroundColor() const final { return _backgroundColor; }
     void setBackground(Color32 color) final { _backgroundColor = color; }
-    Color32 whiteColor() const override { return 0xFFFFFF; }
-    Color32 blackColor() const override { return 0x000000; }
+    Color32 whiteColor() const override { return kWhiteColor; }
+    Color32 blackColor() const override { return kBlackColor; }
 
     void setSkipClippedGlyphs(bool skip) final { _skipClippedGlyphs = skip; }
     void setImageInversion(bool invert) final { _invertImages = invert; }
@@ -87,8 +87,8 @@ protected:
     int _rowBytes = 0;
     Rect _clip;
     uint8_t* _pixels = nullptr; // null when the buffer has none
-    Color32 _textColor = 0x000000;
-    Color32 _backgroundColor = 0xFFFFFF;
+    Color32 _textColor = kBlackColor;
+    Color32 _backgroundColor = kWhiteColor;
     bool _skipClippedGlyphs = true;
     bool _invertImages = false;
     bool _ditherImages = false;

@@ -31,7 +31,7 @@ Rect drawIcon(LVDrawBuf& buffer, const Rect& area, const ImageSourceRef& icon)
 // Centres the text, in the background colour around it so that it can be read on an icon.
 void drawTextWithHalo(LVDrawBuf& buffer, const Rect& area, const String32& text, LVFont& font)
 {
-    const int x = (area.left + area.right - font.textWidth(text.data(), text.length())) / 2;
+    const int x = (area.left + area.right - font.textWidth(text)) / 2;
     const int y = (area.top + area.bottom - font.fontHeight()) / 2;
     const auto drawAt = [&](int textX, int textY) {
         font.drawText(buffer, textX, textY, text.data(), text.length(), U'?');

@@ -4,11 +4,6 @@
 
 namespace {
 
-int widthOf(const String32& text, LVFont& font)
-{
-    return font.textWidth(text.data(), text.length());
-}
-
 String32 cutAfter(const String32& text, int length)
 {
     while (length > 1 && text[length - 1] == U' ')
@@ -20,13 +15,13 @@ String32 cutAfter(const String32& text, int length)
 
 String32 ellipsizedText(const String32& text, LVFont& font, int width)
 {
-    if (widthOf(text, font) <= width)
+    if (font.textWidth(text) <= width)
         return text;
     int fitting = 0;
     int tooLong = text.length();
     while (tooLong - fitting > 1) {
         const int length = (fitting + tooLong) / 2;
-        if (widthOf(cutAfter(text, length), font) <= width)
+        if (font.textWidth(cutAfter(text, length)) <= width)
             fitting = length;
         else
             tooLong = length;
@@ -41,7 +36,7 @@ void drawEllipsizedText(LVDrawBuf& buffer, const Rect& rect, const String32& tex
     if (area.isEmpty() || !font)
         return;
     const String32 label = ellipsizedText(text, *font, area.width());
-    const int x = area.left + (centered ? (area.width() - widthOf(label, *font)) / 2 : 0);
+    const int x = area.left + (centered ? (area.width() - font->textWidth(label)) / 2 : 0);
     const int y = area.top + (area.height() - font->fontBaseline()) / 2;
 
     const DrawBufStateSaver state(buffer);

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/log.h"
+#include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 #include "gui/key_accelerators.h"
 #include "stream/stream.h"
@@ -15,15 +16,14 @@ using KeyDefinitionMap = LVBucketMap<String32, int>;
 // The next line that is neither empty nor a comment.
 bool readKeyMapLine(LVStream& stream, String32& line)
 {
-    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
     std::string bytes;
     for (int byte = stream.GetByte(); byte >= 0; byte = stream.GetByte()) {
         if (byte != '\n' && byte != '\r') {
             bytes += char(byte);
             continue;
         }
-        if (bytes.starts_with(byteOrderMark))
-            bytes.erase(0, byteOrderMark.size());
+        if (bytes.starts_with(kUtf8ByteOrderMark))
+            bytes.erase(0, kUtf8ByteOrderMark.size());
         if (!bytes.empty() && bytes.front() != '#') {
             line = utf8ToString32N(bytes.data(), int(bytes.size()));
             return true;

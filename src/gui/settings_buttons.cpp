@@ -10,7 +10,6 @@ namespace {
 
 constexpr Color32 kDisabledArrowColor = 0x999999;
 constexpr Color32 kDisabledLabelColor = 0x888888;
-constexpr Color32 kColorBits = 0xFFFFFF;
 
 // Half as high as the rectangle, in its middle.
 void drawChevron(LVDrawBuf& buffer, const Rect& rect, bool pointsRight, Color32 color)
@@ -42,7 +41,7 @@ void ZRSettingsNavigationButtonSkin::drawButton(LVDrawBuf& buffer, const Rect& r
         color = kDisabledArrowColor;
     } else if (flags & kButtonPressed) {
         buffer.fillRectangle(rect, color);
-        color ^= kColorBits;
+        color ^= kRgbBits;
     }
     const int margin = std::max(rect.height() / 12, 4);
     drawFrame(buffer, inset(rect, margin, margin), 2, color);

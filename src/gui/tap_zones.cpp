@@ -27,8 +27,8 @@ int bandOf(int position, const TapZoneEdges& edges)
 
 TapZoneGrid getTapZoneGrid(const Rect& client, const ZRPropAccessor& props)
 {
-    return {edgesOf(client.left, client.right, props, "app.tapzone.width.1", "app.tapzone.width.2"),
-            edgesOf(client.top, client.bottom, props, "app.tapzone.height.1", "app.tapzone.height.2")};
+    return {edgesOf(client.left, client.right, props, Setting::kTapZoneLeftWidth, Setting::kTapZoneMiddleWidth),
+            edgesOf(client.top, client.bottom, props, Setting::kTapZoneUpperHeight, Setting::kTapZoneMiddleHeight)};
 }
 
 int getTapZone(ZRGUIWindow* window, int x, int y, const PropsHandle& props)

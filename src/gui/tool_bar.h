@@ -32,7 +32,6 @@ public:
     bool loadButtons(const String32& name);
     virtual void createDefaultButtons() {}
     void addButton(const ZRToolButton& button) { _buttons.push_back(button); }
-    void clearButtons() { _buttons.clear(); }
 
     // An index is a button's place in the row, from 0; outside the row the answer is false, -1 or null.
     int buttonCount() const { return int(_buttons.size()); }

@@ -79,7 +79,7 @@ void ZRGUIWindowManager::drawBattery(LVDrawBuf& buffer, const Rect& rect, int sc
         icon = enlarged(icon, scale);
 
     const DrawBufStateSaver state(buffer);
-    buffer.setForeground(0xFFFFFF);
-    buffer.setBackground(0x000000);
+    buffer.setForeground(kWhiteColor);
+    buffer.setBackground(kBlackColor);
     drawBatteryState(buffer, rect, percent, charging, icons, nullptr);
 }

@@ -198,9 +198,8 @@ Point ZRGUIWindowBase::getScrollSize(int page, int pages)
     const FontRef font = scroll->getFont();
     const String32 label = getScrollLabel(page, pages);
     const int frameHeight = scroll->_hFrameImage ? scroll->_hFrameImage->imageHeight() : 0;
-    Point size{font ? font->textWidth(label.data(), label.length()) : 0,
-               std::max({font ? font->fontHeight() : scroll->getFontSize(), minHeightOf(scroll->_bottomTabSkin),
-                         frameHeight})};
+    Point size{font ? font->textWidth(label) : 0, std::max({font ? font->fontHeight() : scroll->getFontSize(),
+                                                            minHeightOf(scroll->_bottomTabSkin), frameHeight})};
 
     const bool hidden = pages <= 1 && scroll->_autohide;
     if (!hidden) {

@@ -12,7 +12,6 @@ constinit int renderDpi = kCssDpi;
 
 namespace {
 
-constexpr int kNormalWeight = 400;
 constexpr int kMinWeight = 1;
 constexpr int kMaxWeight = 999;
 constexpr int kMinFontSize = 8;
@@ -20,7 +19,7 @@ constexpr int kMaxFontSize = 340;
 constexpr int kDefaultBorderWidth = 2;
 constexpr int kFractionBits = 8;
 
-constinit int baseFontWeight = kNormalWeight;
+constinit int baseFontWeight = kRegularWeight;
 
 int64_t scaleByDpi(int64_t value)
 {
@@ -108,8 +107,8 @@ int fontSizeOf(ldomNode* node, StyleLength size)
 
 int fontWeightOf(FontWeight code)
 {
-    const int weight = code >= FontWeight::W100 ? (int(code) - int(FontWeight::W100) + 1) * 100 : kNormalWeight;
-    return std::clamp(baseFontWeight + weight - kNormalWeight, kMinWeight, kMaxWeight);
+    const int weight = code >= FontWeight::W100 ? (int(code) - int(FontWeight::W100) + 1) * 100 : kRegularWeight;
+    return std::clamp(baseFontWeight + weight - kRegularWeight, kMinWeight, kMaxWeight);
 }
 
 uint32_t alignmentCode(TextAlign align, bool rightToLeft)

@@ -8,6 +8,7 @@
 #include "render/style_metrics.h"
 #include "render/text/final_block_content.h"
 #include "render/text/formatted_text.h"
+#include "render/text/list_item_marker.h"
 #include "stream/encoding/ascii_chars.h"
 #include "style/formatted_text_cache.h"
 #include "style/language/text_language.h"
@@ -15,8 +16,6 @@
 #include "style/style_record.h"
 
 namespace {
-
-constexpr int kLineHeightOfStyle = -1;
 
 int directionOf(const ldomRenderBoxAccess& box)
 {

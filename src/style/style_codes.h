@@ -175,6 +175,8 @@ constexpr int32_t kHintNoteRefIgnore = 0x2000000;
 constexpr int32_t kHintFootnote = 0x4000000;
 constexpr int32_t kHintFootnoteIgnore = 0x8000000;
 
+constexpr int32_t kHangingIndentMark = 1; // in the value of text-indent
+
 // In StyleRecord::pseudoFlags: display was reset to inline because a ::before or ::after rule matched.
 constexpr uint8_t kPseudoDisplayReset = 0x1;
 

@@ -2,6 +2,7 @@
 
 #include <type_traits>
 
+#include "core/hash.h"
 #include "core/pack_buffer.h"
 
 // The binary form: the tag, the fields in the order of visitStoredFields, the hash. A code takes one byte, a length a
@@ -82,7 +83,7 @@ public:
     uint32_t value() const { return _hash; }
 
 private:
-    void fold(uint32_t term) { _hash = _hash * 31 + term; }
+    void fold(uint32_t term) { _hash = mixHash(_hash, term); }
     void fold(Code auto code) { fold(uint32_t(code)); }
     void fold(StyleLength length) { fold(uint32_t(length.unit) + uint32_t(length.value) * 16); }
     template <class T, size_t N>

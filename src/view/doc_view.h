@@ -141,7 +141,6 @@ public:
     void setStyleSheetText(const String8& css);
 
     int fontSize() const { return _fontSize; }
-    const String8& mainFontFace() const { return _fontFace; }
     void setMainFontFace(const String8& faces);
     void setFontSizeList(std::span<const int> sizes, bool cycle); // ascending
     void requestFontSize(int size);                               // takes the nearest of the list
@@ -466,8 +465,8 @@ private:
     // The images.
     const int _bitsPerPixel;
     int _defaultImageDepth = 2;
-    Color32 _textColor = 0x000000;
-    Color32 _backgroundColor = 0xFFFFFF;
+    Color32 _textColor = kBlackColor;
+    Color32 _backgroundColor = kWhiteColor;
     Color32 _headerColor = kNoHeaderColor;
     ImageSourceRef _defaultCoverImage;
     bool _highlightsBookmarks = true;

@@ -76,7 +76,7 @@ bool LVDocView::doCommand(int command, int parameter)
     case DCMD_BASE_WEIGHT_SET:
         return applyBaseWeight(parameter);
     case DCMD_BOLD_TOGGLE:
-        return applyBaseWeight(getBaseFontWeight() == 400 ? 700 : 400);
+        return applyBaseWeight(getBaseFontWeight() == kRegularWeight ? kBoldWeight : kRegularWeight);
     case DCMD_VIEW_MODE_SWITCH:
         setViewMode(isPageMode() ? ViewMode::Scroll : ViewMode::Pages);
         return true;

@@ -19,8 +19,6 @@ using namespace Setting;
 
 namespace {
 
-constexpr int kNormalWeight = 400;
-constexpr int kWeightToBold = 300;
 constexpr int kMaxSpaceWidthPercent = 500;
 
 String8 utf8Setting(const ZRPropAccessor& settings, const Char8* name)
@@ -32,8 +30,8 @@ int baseWeightOf(const ZRPropAccessor& settings)
 {
     double embolden = 0;
     if (settings.textOr(kEmbolden, "").parseDouble(embolden))
-        return kNormalWeight + int(std::lround(kWeightToBold * std::clamp(embolden, -2.0, 2.0)));
-    return settings.intOr(kBaseWeight, kNormalWeight);
+        return kRegularWeight + int(std::lround(kWeightToBold * std::clamp(embolden, -2.0, 2.0)));
+    return settings.intOr(kBaseWeight, kRegularWeight);
 }
 
 TextSpacing textSpacingOf(const ZRPropAccessor& settings)
@@ -138,7 +136,7 @@ bool LVDocView::applyIntProp(const Char8* name, int value)
 bool LVDocView::applyBaseWeight(int weight)
 {
     char embolden[32];
-    snprintf(embolden, sizeof embolden, "%.4g", (double(weight) - kNormalWeight) / kWeightToBold);
+    snprintf(embolden, sizeof embolden, "%.4g", (double(weight) - kRegularWeight) / kWeightToBold);
     _props->putCharsText(kEmbolden, embolden);
     return applyIntProp(kBaseWeight, weight);
 }
@@ -200,8 +198,8 @@ void LVDocView::applyFonts()
 
 void LVDocView::applyColors()
 {
-    Color32 text = _props->colorOr(kTextColor, 0x000000);
-    Color32 background = _props->colorOr(kBackgroundColor, 0xFFFFFF);
+    Color32 text = _props->colorOr(kTextColor, kBlackColor);
+    Color32 background = _props->colorOr(kBackgroundColor, kWhiteColor);
     if (_props->boolOr(kInverse, false))
         std::swap(text, background);
     setColors(text, background, _props->colorOr(kHeaderColor, kNoHeaderColor));

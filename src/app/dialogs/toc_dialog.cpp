@@ -10,16 +10,6 @@ namespace {
 constexpr int kIndentPerLevel = 32;
 constexpr int kLongTurn = 10;
 
-int widthOf(const String32& text, LVFont& font)
-{
-    return font.textWidth(text.data(), text.length());
-}
-
-int sideBorders(const ZRRectSkin& part)
-{
-    return part.getBorderWidths().left + part.getBorderWidths().right;
-}
-
 // The dots of all rows stand in the same columns.
 void drawLeader(LVDrawBuf& buffer, int left, int right, int y, Color32 color)
 {
@@ -158,14 +148,14 @@ void ZRTOCDialog::drawRow(int index, const Rect& row)
     const TocEntry& entry = *_entries[size_t(index)];
     const String32 pageText = String32::fromInt(entry.page() + 1);
     const int nameLeft = row.left + (entry.level() - 1) * kIndentPerLevel;
-    const int pageLeft = row.right - value->measureText(pageText).x - sideBorders(*value);
+    const int pageLeft = row.right - value->measureText(pageText).x - value->sideBorders();
 
     item->draw(canvas(), row);
     value->drawText(canvas(), {pageLeft, row.top, row.right, row.bottom}, pageText);
     if (nameLeft >= pageLeft)
         return;
-    const String32 name = ellipsizedText(entry.name(), *font, pageLeft - nameLeft - sideBorders(*item));
+    const String32 name = ellipsizedText(entry.name(), *font, pageLeft - nameLeft - item->sideBorders());
     item->drawText(canvas(), {nameLeft, row.top, pageLeft, row.bottom}, name);
-    drawLeader(canvas(), nameLeft + item->getBorderWidths().left + widthOf(name, *font), pageLeft,
+    drawLeader(canvas(), nameLeft + item->getBorderWidths().left + font->textWidth(name), pageLeft,
                row.bottom - font->fontSize() / 5, item->getTextColor());
 }

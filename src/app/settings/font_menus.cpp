@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int kRegularWeight = 400;
 constexpr int kFontSizePageSize = 10;
 constexpr char kDefaultFontSize[] = "32";
 

@@ -14,8 +14,6 @@ constexpr int kPaddingX = 24;
 constexpr int kPaddingY = 8;
 constexpr int kDefaultSize = 42;
 constexpr int kSmallestSize = 8;
-constexpr int kRegularWeight = 400;
-constexpr int kWeightToBold = 300;
 constexpr double kHeaviest = 1.75;
 
 // As much of the text as fits the width, up to a blank where there is one.

@@ -16,6 +16,7 @@
 #include "app/tap_actions.h"
 #include "core/translation/translator.h"
 #include "dom/cache/cache_directory.h"
+#include "gui/tap_zones.h"
 #include "style/language/hyph_dictionary.h"
 #include "style/language/hyphenation_manager.h"
 #include "view/setting_keys.h"
@@ -181,12 +182,14 @@ void addScreenAndSleep(ZRMenu& root)
 void addTouchControls(ZRMenu& group)
 {
     static constexpr Node kRows[] = {
-        {361, N_("Height of the upper tap zone"), "zrq_option_tap_zone_upper_height", "app.tapzone.height.1",
+        {361, N_("Height of the upper tap zone"), "zrq_option_tap_zone_upper_height", Setting::kTapZoneUpperHeight,
          tapZoneSize},
-        {361, N_("Height of the middle tap zone"), "zrq_option_tap_zone_mid_height", "app.tapzone.height.2",
+        {361, N_("Height of the middle tap zone"), "zrq_option_tap_zone_mid_height", Setting::kTapZoneMiddleHeight,
          tapZoneSize},
-        {361, N_("Width of the left tap zone"), "zrq_option_tap_zone_left_width", "app.tapzone.width.1", tapZoneSize},
-        {361, N_("Width of the middle tap zone"), "zrq_option_tap_zone_mid_width", "app.tapzone.width.2", tapZoneSize},
+        {361, N_("Width of the left tap zone"), "zrq_option_tap_zone_left_width", Setting::kTapZoneLeftWidth,
+         tapZoneSize},
+        {361, N_("Width of the middle tap zone"), "zrq_option_tap_zone_mid_width", Setting::kTapZoneMiddleWidth,
+         tapZoneSize},
         {363, N_("Page Turn Swipes"), "zrq_option_ctrl_page_turn_swipes", kSwipeTurnsPage, onOff},
         {364, N_("Front Light Swipes"), "zrq_option_ctrl_front_light_swipes", kSwipeChangesLight, frontLightSwipes},
         {365, N_("Pinch zoom"), "zrq_option_ctrl_pinch_zoom", kPinchZooms, onOff},

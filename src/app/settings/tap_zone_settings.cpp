@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr Color32 kWhite = 0xFFFFFF;
-
 bool deviceOffers(const TapAction& action)
 {
     const std::string_view name = action.name;
@@ -110,7 +108,7 @@ void ZRTapZoneSettings::drawClient()
     if (const ZRRectSkinRef skin = getSkin() ? getSkin()->getItemSkin() : nullptr)
         drawGrid(*skin, client);
     else
-        canvas().fillRectangle(client, kWhite);
+        canvas().fillRectangle(client, kWhiteColor);
     if (!_controlsCreated)
         addControl(std::make_unique<ZRClientControl>(this, client));
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/text/char_classes.h"
 #include "stream/stream.h"
 
 bool KeyValueText::read(LVStream* stream)
@@ -18,8 +19,8 @@ bool KeyValueText::read(LVStream* stream)
 
     _rest = _bytes;
     _rest = _rest.substr(0, _rest.find('\0'));
-    if (_rest.starts_with(kByteOrderMark))
-        _rest.remove_prefix(kByteOrderMark.size());
+    if (_rest.starts_with(kUtf8ByteOrderMark))
+        _rest.remove_prefix(kUtf8ByteOrderMark.size());
     return true;
 }
 

@@ -10,8 +10,6 @@ class LVStream;
 
 class KeyValueText {
 public:
-    static constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF"; // written at the start, not needed there
-
     // From where the stream stands to its end; false when nothing is there or it isn't open for reading.
     bool read(LVStream* stream);
 

@@ -13,6 +13,7 @@
 #include "core/pack_buffer.h"
 #include "core/properties/key_value_text.h"
 #include "core/properties/properties.h"
+#include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 #include "stream/stream.h"
 
@@ -74,7 +75,7 @@ bool ZRPropAccessor::writeToStream(LVStream* stream) const
 {
     if (!stream || (stream->GetOpenMode() != OpenWrite && stream->GetOpenMode() != OpenReadWrite))
         return false;
-    std::string text(KeyValueText::kByteOrderMark);
+    std::string text(kUtf8ByteOrderMark);
     for (int i = 0; i < entryCount(); ++i) {
         text += pathPrefix().view();
         text += nameAt(i);

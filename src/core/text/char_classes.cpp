@@ -56,7 +56,7 @@ bool isAlphaChar(Char32 c)
 bool isWordBreakChar(Char32 c)
 {
     if (c < 0x00C0)
-        return !isCharBetween(c | 0x20, 'a', 'z') && !isCharBetween(c, '0', '9') && c != 0x00AD;
+        return !isCharBetween(c | 0x20, 'a', 'z') && !isCharBetween(c, '0', '9') && c != kSoftHyphen;
     return c == 0x00D7 || c == 0x00F7 || isGeneralPunctuation(c) || isCjkPunctuation(c) || isFullWidthForm(c) ||
            c == 0xFEFF || c == 0x180E || c == 0x1680;
 }

@@ -2,6 +2,8 @@
 // the same under every locale; hyphenation, line breaking, text selection and the parsers ask it for every character.
 #pragma once
 
+#include <string_view>
+
 #include "core/basic_types.h"
 
 // The bits of a character's property word; several may be set.
@@ -44,7 +46,12 @@ constexpr bool isCharBetween(Char32 c, Char32 first, Char32 last)
     return c - first <= last - first;
 }
 
+constexpr Char32 kNoBreakSpace = 0x00A0;
 constexpr Char32 kSoftHyphen = 0x00AD;
+constexpr Char32 kZeroWidthSpace = 0x200B;
+constexpr Char32 kWordJoiner = 0x2060;
+constexpr Char32 kLastCodePoint = 0x10FFFF;
+constexpr std::string_view kUtf8ByteOrderMark = "\xEF\xBB\xBF";
 
 // Each is a word of its own. Ligatures, Arabic and full-width forms and the letters of formulas lie among them.
 constexpr bool isEastAsianChar(Char32 c)

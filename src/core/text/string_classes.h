@@ -44,6 +44,7 @@ public:
     BasicString(BasicString&& other) noexcept : BasicString() { swap(other); }
     BasicString(const Unit* text);            // null gives the empty string
     BasicString(const Unit* text, int count); // at most `count` units, ending before a 0
+    explicit BasicString(View text) : BasicString(text.data(), int(text.size())) {}
     BasicString(const BasicString& other, int pos, int count);
     ~BasicString() { release(_block); }
 
@@ -266,3 +267,9 @@ private:
 using String8 = BasicString<Char8>;
 using String16 = BasicString<Char16>;
 using String32 = BasicString<Char32>;
+
+inline String32 lowerCased(String32 text)
+{
+    text.toLowerCase();
+    return text;
+}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/hash.h"
 #include "core/pack_buffer.h"
 #include "core/text/string_convert.h"
 
@@ -151,6 +152,6 @@ uint32_t String8List::hashCode() const
 {
     uint32_t hash = 0;
     for (const String8& text : _items)
-        hash = hash * 31 + text.hashCode();
+        hash = mixHash(hash, text.hashCode());
     return hash;
 }

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "core/hash.h"
 #include "core/text/char_buffers.h"
 #include "core/text/string_classes.h"
 
@@ -51,7 +52,7 @@ uint32_t BasicString<Unit>::hashCode() const
 {
     uint32_t hash = 0;
     for (Unit unit : view())
-        hash = hash * 31 + widened(unit);
+        hash = mixHash(hash, widened(unit));
     return hash;
 }
 

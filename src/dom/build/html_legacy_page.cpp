@@ -2,13 +2,13 @@
 // "pre", or with "dd" and "br" for paragraphs. The filter hides that form and makes real paragraphs of the text.
 #include "dom/build/html_filter.h"
 
+#include "core/text/char_classes.h"
 #include "dom/document.h"
+#include "dom/dom_versions.h"
 
 namespace {
 
-constexpr uint32_t kLastVersionWithBreaksAsParagraphs = 20180502;
 constexpr Char32 kPreHint[] = U"ParseAsPre";
-constexpr Char32 kNoBreakSpace = 0xA0;
 constexpr std::u32string_view kBlanks = U" \t\u00A0";
 constexpr std::u32string_view kSeparatorChars = U"#*-=_";
 constexpr int kTabWidth = 8;
@@ -50,7 +50,7 @@ bool ldomDocumentWriterFilter::startsLegacyPage(uint16_t nameId)
 // The element to make for a start tag. A "pre" ends the one before it.
 uint16_t ldomDocumentWriterFilter::legacyNameFor(uint16_t nameId)
 {
-    if (!_legacyPageMode && _document->requestedDomVersion() > kLastVersionWithBreaksAsParagraphs)
+    if (!_legacyPageMode && _document->requestedDomVersion() > kDomVersionBreaksAsParagraphs)
         return nameId;
     _convertedToParagraph = nameId == ElementId::dd || nameId == ElementId::br;
     if (_convertedToParagraph)

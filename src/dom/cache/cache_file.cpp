@@ -13,11 +13,11 @@
 #include "core/log.h"
 #include "core/pack_buffer.h"
 #include "stream/stream_fragment.h"
+#include "stream/zip/inflater.h"
 
 namespace {
 
 constexpr uint64_t kNeverMatches = UINT64_MAX; // the high half of a true hash is 0
-constexpr uint64_t kMaxDeflateRatio = 1032;
 constexpr uint32_t kPieceSize = 16384;
 
 CacheCompression processCompression = CacheCompression::Zlib;

@@ -24,12 +24,6 @@ int lineOf(const ldomPageWord& word)
     return word.span().start.y;
 }
 
-String32 lowerCased(String32 text)
-{
-    text.toLowerCase();
-    return text;
-}
-
 } // namespace
 
 ldomPageWord::ldomPageWord(const ldomWordRef& word)

@@ -28,9 +28,8 @@ public:
 
 class ldomXRange {
 public:
-    // Marking flags. Flags from kLineRectMarks up are drawn as a rectangle for each line, lower ones as one flow.
+    // Marking flags; dom/page/highlight.h tells how they are drawn.
     static constexpr uint32_t kPlainMark = 1;
-    static constexpr uint32_t kLineRectMarks = 16;
 
     ldomXRange() = default; // unset
     ldomXRange(const ldomXPointerEx& start, const ldomXPointerEx& end, uint32_t flags = 0)

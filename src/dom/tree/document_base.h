@@ -41,7 +41,6 @@ public:
 
     // -- attribute values and ids -------------------------------------------------------------------------------------
 
-    const String32IndexedList& attributeValues() const { return _attributeValues; }
     uint32_t valueIdFor(const Char32* text) { return uint32_t(_attributeValues.add(text)); }
     String32 attributeValueOf(uint32_t valueId) const; // empty for an id that has none
 

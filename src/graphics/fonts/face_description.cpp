@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/log.h"
+#include "graphics/fonts/font_weight.h"
 
 namespace {
 
@@ -44,9 +45,6 @@ constexpr WeightRule kWeightRules[] = {
     {"black", 900},
     {"heavy", 900},
 };
-
-constexpr int kRegularWeight = 400;
-constexpr int kBoldWeight = 700;
 
 std::string_view widthWord(std::string_view family, std::string_view style)
 {

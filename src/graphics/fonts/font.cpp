@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/hash.h"
+
 namespace {
 
 int bearingOf(LVFont& font, Char32 code, bool negativeOnly, int16_t GlyphMetrics::*side)
@@ -79,7 +81,7 @@ uint32_t hashFontRef(const FontRef& font)
           uint32_t(font->fontItalic()), uint32_t(font->shapingMode()), uint32_t(font->kerningMode()),
           uint32_t(font->extraOption()), uint32_t(font->hintingMode()), uint32_t(font->bitmapMode()),
           font->typefaceName().hashCode(), uint32_t(font->fontBaseline())})
-        hash = hash * 31 + term;
+        hash = mixHash(hash, term);
     font->_hash = hash;
     return hash;
 }

@@ -12,6 +12,7 @@
 #include "graphics/fonts/char_flags.h"
 #include "graphics/fonts/font_family.h"
 #include "graphics/fonts/font_modes.h"
+#include "graphics/fonts/font_weight.h"
 
 class GlyphBitmap;
 class LVDrawBuf;
@@ -64,7 +65,7 @@ public:
     virtual int fontSize() const = 0;
     virtual int fontHeight() const = 0;   // of a line
     virtual int fontBaseline() const = 0; // below the top of the line
-    virtual int fontWeight() const { return 400; }
+    virtual int fontWeight() const { return kRegularWeight; }
     virtual int fontItalic() const { return 0; } // 1 an italic face, 2 an upright one that is slanted
     virtual GenericFontFamily fontFamily() const { return GenericFontFamily::SansSerif; }
     virtual String8 typefaceName() const { return {}; }
@@ -81,6 +82,7 @@ public:
 
     // The width of a text on one line, of which 2048 characters and 2048 pixels count.
     int textWidth(const Char32* text, int length, TextLanguageConfig* language = nullptr);
+    int textWidth(const String32& text) { return textWidth(text.data(), text.length()); }
 
     // x, y is the top left corner of the line. Returns the distance that the pen moved.
     virtual int drawText(LVDrawBuf& buffer, int x, int y, const Char32* text, int length, Char32 defaultChar,

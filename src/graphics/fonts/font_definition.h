@@ -7,6 +7,7 @@
 #include "core/ref.h"
 #include "core/text/string_classes.h"
 #include "graphics/fonts/font_family.h"
+#include "graphics/fonts/font_weight.h"
 
 // A font file in memory, shared by all that was made from it. A face reads from it as long as it lives.
 using FontBytesRef = LVRef<std::vector<uint8_t>>;
@@ -15,7 +16,7 @@ constexpr int kSlanted = 2; // in `italic`
 
 struct FontDefinition {
     int size = -1; // in pixels; -1 any, as in size, weight, italic and features of every registered face and request
-    int weight = 400;
+    int weight = kRegularWeight;
     int italic = 0; // 1 an italic face, kSlanted an upright one that is slanted
     int features = -1;
     GenericFontFamily family = GenericFontFamily::Any;

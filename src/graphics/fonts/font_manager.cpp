@@ -38,7 +38,7 @@ String8 LVFontManager::resolveFamilyList(const String8& typefaces, GenericFontFa
         if (registered.contains(String32(name.data())))
             return name;
     }
-    const FontRef font = findOrCreateFont(10, 400, false, family, "Arial");
+    const FontRef font = findOrCreateFont(10, kRegularWeight, false, family, "Arial");
     return font ? font->typefaceName() : String8();
 }
 

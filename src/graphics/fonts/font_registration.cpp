@@ -85,7 +85,7 @@ FontDefinition describeFace(const FontFile& file, FT_Face face, int index)
 
 void applyStyle(FontDefinition& definition, bool bold, bool italic)
 {
-    definition.weight = bold ? 700 : 400;
+    definition.weight = bold ? kBoldWeight : kRegularWeight;
     definition.italic = italic;
 }
 

@@ -177,7 +177,7 @@ private:
     int _size = 0;
     int _height = 0;
     int _baseline = 0;
-    int _weight = 400;
+    int _weight = kRegularWeight;
     int _italic = 0;   // 1 an italic face, kSlanted an upright one that is slanted
     int _scaleNum = 1; // glyphs of a colour strike larger than the size are drawn at _scaleNum / _scaleDen
     int _scaleDen = 1;

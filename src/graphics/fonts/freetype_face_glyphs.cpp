@@ -11,6 +11,7 @@
 
 #include "core/concurrency.h"
 #include "core/log.h"
+#include "core/text/char_classes.h"
 #include "graphics/fonts/gamma.h"
 #include "graphics/smooth_scaler.h"
 
@@ -18,8 +19,6 @@ namespace {
 
 constexpr Char32 kHyphen = 0x2010;
 constexpr Char32 kNoBreakHyphen = 0x2011;
-constexpr Char32 kZeroWidthSpace = 0x200B;
-constexpr Char32 kWordJoiner = 0x2060;
 
 struct LookAlike {
     Char32 first;

@@ -28,10 +28,8 @@ constexpr auto kFlagsBelowDigits = [] {
 
 uint8_t flagsOfRareChar(Char32 code)
 {
-    constexpr Char32 kNoBreakSpace = 0xA0;
     constexpr Char32 kArmenianHyphen = 0x58A;
     constexpr Char32 kFigureSpace = 0x2007;
-    constexpr Char32 kZeroWidthSpace = 0x200B;
     constexpr Char32 kNoBreakHyphen = 0x2011;
     constexpr Char32 kEmDash = 0x2014;
 

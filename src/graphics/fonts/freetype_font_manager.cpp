@@ -197,7 +197,8 @@ LanguageSupport LVFreeTypeFontManager::checkFontLangCompat(const String8& typefa
     }
     LVRef<FontLanguageSupport> support = _languageSupport.get(typeface);
     if (!support) {
-        const FontRef font = findOrCreateFont(10, 400, false, GenericFontFamily::Any, typeface, 0, -1, false);
+        const FontRef font =
+            findOrCreateFont(10, kRegularWeight, false, GenericFontFamily::Any, typeface, 0, -1, false);
         if (!font || font->hasNoFace())
             return LANGUAGE_SUPPORT_UNKNOWN;
         support = LVRef(new FontLanguageSupport(getSupportedLangs(font->faceHandle())));
@@ -268,7 +269,7 @@ FontRef LVFreeTypeFontManager::fallbackFontForSize(int index, int size)
     const FontCacheItem* item = _cache.findByTypefaceAndSize(_fallbackFaces[index], fallbackSizeFor(size));
     if (item && item->font)
         return item->font;
-    return fallbackFontForStyle(index, size, 400, false);
+    return fallbackFontForStyle(index, size, kRegularWeight, false);
 }
 
 FontRef LVFreeTypeFontManager::fallbackFontForStyle(int index, int size, int weight, bool italic)

@@ -4,24 +4,9 @@
 #include <charconv>
 
 #include "graphics/fonts/iso_code_tables.h"
+#include "stream/encoding/ascii_chars.h"
 
 namespace {
-
-char asciiLower(char c)
-{
-    return 'A' <= c && c <= 'Z' ? char(c - 'A' + 'a') : c;
-}
-
-bool equalIgnoringCase(std::string_view a, std::string_view b)
-{
-    return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                      [](char x, char y) { return asciiLower(x) == asciiLower(y); });
-}
-
-String8 toString8(std::string_view text)
-{
-    return String8(text.data(), int(text.size()));
-}
 
 int toNumber(std::string_view digits)
 {
@@ -112,7 +97,7 @@ void LanguageTag::parse()
 
 bool LanguageTag::takeLanguage(std::string_view subtag)
 {
-    String8 lowered = toString8(subtag);
+    String8 lowered(subtag);
     lowered.toLowerCase();
     std::string_view code = lowered.view();
 
@@ -140,9 +125,9 @@ bool LanguageTag::takeLanguage(std::string_view subtag)
         return takeField(fields) == code || takeField(fields) == code;
     });
     if (!group.empty()) {
-        language = toString8(takeField(group));
-        language1 = toString8(takeField(group));
-        languageName = toString8(group);
+        language = String8(takeField(group));
+        language1 = String8(takeField(group));
+        languageName = String8(group);
         return true;
     }
 
@@ -153,14 +138,14 @@ bool LanguageTag::takeLanguage(std::string_view subtag)
 void LanguageTag::assignLanguage(std::string_view row)
 {
     std::string_view code = takeField(row);
-    language = toString8(code);
-    languageName = toString8(row);
+    language = String8(code);
+    languageName = String8(row);
 
     std::string_view codes = findRowOfCode(kIsoLanguageCodes, code);
     takeField(codes);
-    language2B = toString8(takeField(codes));
+    language2B = String8(takeField(codes));
     language2T = language2B.isEmpty() ? String8() : language;
-    language1 = toString8(codes);
+    language1 = String8(codes);
 }
 
 bool LanguageTag::takeScript(std::string_view subtag)
@@ -169,10 +154,10 @@ bool LanguageTag::takeScript(std::string_view subtag)
         kIsoScripts, [subtag](std::string_view fields) { return equalIgnoringCase(takeField(fields), subtag); });
     if (row.empty())
         return false;
-    script = toString8(takeField(row));
+    script = String8(takeField(row));
     scriptNumber = toNumber(takeField(row));
-    scriptAlias = toString8(takeField(row));
-    scriptName = toString8(row);
+    scriptAlias = String8(takeField(row));
+    scriptName = String8(row);
     return true;
 }
 
@@ -186,10 +171,10 @@ bool LanguageTag::takeRegion(std::string_view subtag)
     });
     if (row.empty())
         return false;
-    region2 = toString8(takeField(row));
-    region3 = toString8(takeField(row));
+    region2 = String8(takeField(row));
+    region3 = String8(takeField(row));
     regionNumber = toNumber(takeField(row));
-    regionName = toString8(row);
+    regionName = String8(row);
     return true;
 }
 

@@ -130,7 +130,7 @@ bool JpegReader::readRow(Color32* pixels)
         convertInks(pixels, width(), _state.saw_Adobe_marker);
     } else {
         for (int x = 0; x < width(); ++x)
-            pixels[x] &= 0xFFFFFF; // the library leaves anything in the fourth byte
+            pixels[x] &= kRgbBits; // the library leaves anything in the fourth byte
     }
     return true;
 }

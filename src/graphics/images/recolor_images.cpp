@@ -120,7 +120,7 @@ private:
     Color32 faded(Color32 color) const
     {
         const uint32_t opacity = ((255 - transparencyOf(color)) * _opacity + 127) / 255;
-        return (color & 0xFFFFFF) | (255 - opacity) << 24;
+        return (color & kRgbBits) | (255 - opacity) << 24;
     }
 
     LVAlphaTransformImgSource& _image;

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr Color32 kBlack = 0x000000;
-constexpr Color32 kWhite = 0xFFFFFF;
 constexpr int kNarrowestShortcut = 36;
 constexpr int kValueMargin = 8;
 
@@ -117,8 +115,8 @@ void ZRMenu::drawClient()
         return;
 
     ZRLog::writeTrace("enter ZRMenu::drawClient()");
-    canvas().setForeground(kBlack);
-    canvas().setBackground(kWhite);
+    canvas().setForeground(kBlackColor);
+    canvas().setBackground(kWhiteColor);
     const ZRRectSkinRef clientSkin = skin->getClientSkin();
     if (clientSkin && _fullRedraw)
         clientSkin->draw(canvas(), client);

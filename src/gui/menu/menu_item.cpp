@@ -31,7 +31,7 @@ Point ZRMenuItem::getItemSize(ZRRectSkin& skin)
     const FontRef font = _font ? _font : skin.getFont();
     Point size;
     if (font)
-        size = {font->textWidth(_label.data(), _label.length()) + kLabelPadding, font->fontHeight() * 7 / 4};
+        size = {font->textWidth(_label) + kLabelPadding, font->fontHeight() * 7 / 4};
 
     if (const ImageSourceRef icon = getItemImage(); icon && size.y < icon->imageHeight()) {
         size.y = icon->imageHeight() * 8 / 7;

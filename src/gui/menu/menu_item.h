@@ -22,7 +22,6 @@ public:
 
     ZRMenu* getMenu() const { return _menu; } // of a menu: its parent
     int getId() const { return _id; }
-    void setId(int id) { _id = id; }
     const String32& getLabel() const { return _label; }
     void setLabel(const String32& label) { _label = label; }
     const String32& getPropValue() const { return _propValue; } // empty for commands and menus

@@ -17,11 +17,6 @@ constexpr int kFewestSettingsRows = 4;
 constexpr int kMostSettingsRows = 10;
 constexpr int kRowsOfShortSettingsPage = 6; // fewer would make them too tall
 
-int sideBorders(const ZRRectSkin& skin)
-{
-    return skin.getBorderWidths().left + skin.getBorderWidths().right;
-}
-
 } // namespace
 
 // -- the skin ---------------------------------------------------------------------------------------------------------
@@ -149,7 +144,7 @@ Point ZRMenu::getSubMenuItemSize(ZRRectSkin& skin)
     for (const auto& item : _items)
         valueWidth = std::max(valueWidth, _valueFont->textWidth(item->getLabel().data(), item->getLabel().length()));
     if (valueWidth > 0)
-        size.x += sideBorders(skin) + valueWidth;
+        size.x += skin.sideBorders() + valueWidth;
     return size;
 }
 
@@ -180,9 +175,9 @@ Point ZRMenu::getMenuSize()
     if (_pageSize < itemCount())
         client.y += kPageIndicatorHeight;
     if (const ZRRectSkinRef shortcut = skin->getItemShortcutSkin())
-        client.x += sideBorders(*shortcut) + shortcut->getMinSize().x;
+        client.x += shortcut->sideBorders() + shortcut->getMinSize().x;
     if (const ZRRectSkinRef item = skin->getItemSkin())
-        client.x += sideBorders(*item);
+        client.x += item->sideBorders();
 
     const Point window = skin->getWindowSize({std::min(client.x, kWidestMenu), client.y});
     return {std::min(window.x, screen.width()), std::min(window.y, screen.height())};

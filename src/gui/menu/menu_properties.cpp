@@ -12,7 +12,6 @@ constexpr int kSmallestFontScale = 120;
 constexpr int kLargestFontScale = 600;
 constexpr int kLabelFontSize = 42; // at the design scale
 constexpr int kValueFontSize = 32;
-constexpr int kRegularWeight = 400;
 
 bool haveSameEntries(const ZRPropAccessor& a, const ZRPropAccessor& b)
 {

@@ -17,8 +17,7 @@ constexpr int kButtonInsetY = 12;
 
 int titleButtonWidth(const Rect& title, LVFont& font, const String32& back, const String32& done)
 {
-    const int labelWidth =
-        std::max(font.textWidth(back.data(), back.length()), font.textWidth(done.data(), done.length()));
+    const int labelWidth = std::max(font.textWidth(back), font.textWidth(done));
     return std::min(std::max(title.height() * 3 / 2, labelWidth + kButtonLabelPadding), title.width() / 3);
 }
 

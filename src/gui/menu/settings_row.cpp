@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr Color32 kBlack = 0x000000;
-constexpr Color32 kWhite = 0xFFFFFF;
 constexpr int kRowPaddingY = 6;
 constexpr int kHoverBarWidth = 4;
 constexpr int kHoverBarInset = 14;
@@ -213,8 +211,8 @@ private:
     const int _unit;
     const int _margin;
     Rect _inner; // what is left for the texts
-    Color32 _paper = kWhite;
-    Color32 _ink = kBlack;
+    Color32 _paper = kWhiteColor;
+    Color32 _ink = kBlackColor;
 };
 
 } // namespace

@@ -18,6 +18,7 @@ public:
     void drawText(LVDrawBuf& buffer, const Rect& rect, const String32& text) override; // inside the borders
 
     Rect getBorderWidths() const { return _borderWidths; }
+    int sideBorders() const { return _borderWidths.left + _borderWidths.right; }
     void setBorderWidths(const Rect& widths) { _borderWidths = widths; }
     Point withBorders(Point size) const;
 

@@ -34,7 +34,7 @@ std::vector<String32> linesOf(String32 text, LVFont& font, int width, uint32_t f
 
 void drawLine(LVDrawBuf& buffer, const Rect& rect, int y, const String32& line, LVFont& font, uint32_t align)
 {
-    const int freeWidth = rect.width() - font.textWidth(line.data(), line.length());
+    const int freeWidth = rect.width() - font.textWidth(line);
     font.drawText(buffer, rect.left + horizontalAlignOffset(align, freeWidth), y, line.data(), line.length(), U'?');
 }
 
@@ -96,14 +96,13 @@ void ZRSkinnedItem::drawText(LVDrawBuf& buffer, const Rect& rect, const String32
 Point ZRSkinnedItem::measureText(const String32& text)
 {
     const FontRef font = getFont();
-    return font ? Point{font->textWidth(text.data(), text.length()), font->fontHeight()} : Point();
+    return font ? Point{font->textWidth(text), font->fontHeight()} : Point();
 }
 
 Color32 ZRSkinnedItem::getBackgroundColor() const
 {
-    constexpr Color32 kWhite = 0xFFFFFF;
     const LVRef<ZRIconSkin> icon = _backgroundIcons ? _backgroundIcons->first() : LVRef<ZRIconSkin>();
-    return icon ? icon->_color : kWhite;
+    return icon ? icon->_color : kWhiteColor;
 }
 
 void ZRSkinnedItem::setBackgroundImage(const ImageSourceRef& image)
@@ -116,8 +115,6 @@ void ZRSkinnedItem::setBackgroundImage(const ImageSourceRef& image)
 
 FontRef ZRSkinnedItem::getFont()
 {
-    constexpr int kRegularWeight = 400;
-    constexpr int kBoldWeight = 700;
     if (!_font && globalFontManager) {
         _font = globalFontManager->findOrCreateFont(_fontSize, _fontBold ? kBoldWeight : kRegularWeight, _fontItalic,
                                                     GenericFontFamily::SansSerif, string32ToUtf8(_fontFace));

@@ -68,7 +68,7 @@ private:
         _font.clear();
     }
 
-    Color32 _textColor = 0x000000;
+    Color32 _textColor = kBlackColor;
     LVRef<ZRIconList> _backgroundIcons;
     String32 _fontFace{U"Arial"};
     int _fontSize = 24;

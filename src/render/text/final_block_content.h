@@ -13,8 +13,6 @@ class TextLanguageConfig;
 class ldomNode;
 class ldomRenderBoxAccess;
 
-constexpr int32_t kHangingIndentMark = 1; // in the value of a style's text-indent
-
 // Adds the node with all below it. `flags` (LSRC_) come from the enclosing element with the paragraph start and the
 // clears that wait for a source, and keep what still waits afterwards. For the block itself: its getTextAlignFlags,
 // indent 0 and line height -1.

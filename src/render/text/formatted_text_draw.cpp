@@ -218,7 +218,7 @@ void TextPainter::drawImage(const FormattedLine& line, const FormattedWord& word
 {
     const TextSource& source = _text.sourceOf(word);
     ImageSourceRef image = source.node ? source.node->openImageSource() : ImageSourceRef();
-    if (!image)
+    if (!image || isDummyImageSource(*image)) // made in its size, the box keeps its thin frame
         image = makeDummyImageSource(source.node, source.width, source.height);
     const Point bottomLeft = baselineStartOf(line, word);
     _buffer.drawImage(image, bottomLeft.x, bottomLeft.y - source.height, source.width, source.height, true);

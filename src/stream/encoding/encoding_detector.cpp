@@ -187,20 +187,9 @@ int detectByWords(const uint8_t* bytes, int length, DetectedEncoding& found)
 
 // -- declarations -----------------------------------------------------------------------------------------------------
 
-constexpr bool isInEitherCase(char c, char lowerCase)
-{
-    return (isAsciiLetter(uint8_t(c)) ? char(c | 0x20) : c) == lowerCase;
-}
-
-size_t findIgnoringCase(string_view text, string_view lowerCase)
-{
-    const auto found = std::search(text.begin(), text.end(), lowerCase.begin(), lowerCase.end(), isInEitherCase);
-    return found == text.end() ? text.npos : size_t(found - text.begin());
-}
-
 size_t findLastIgnoringCase(string_view text, string_view lowerCase)
 {
-    const auto found = std::find_end(text.begin(), text.end(), lowerCase.begin(), lowerCase.end(), isInEitherCase);
+    const auto found = std::find_end(text.begin(), text.end(), lowerCase.begin(), lowerCase.end(), isSameIgnoringCase);
     return found == text.end() ? text.npos : size_t(found - text.begin());
 }
 
@@ -303,13 +292,6 @@ bool isPlausibleDeclaration(const Char32* name, Utf8Evidence evidence)
         return false;
     const bool isUtf8 = declared.mode() == TextDecoderMode::Utf8;
     return evidence == Utf8Evidence::None || isUtf8 == (evidence == Utf8Evidence::For);
-}
-
-bool hasXmlTags(const uint8_t* bytes, int length)
-{
-    const auto opening = std::count(bytes, bytes + length, '<');
-    const auto closing = std::count(bytes, bytes + length, '>');
-    return opening > 2 && closing > 2 && std::abs(opening - closing) < 2;
 }
 
 bool parseDeclaredEncoding(const uint8_t* bytes, int length, String8& codePage)

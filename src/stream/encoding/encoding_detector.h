@@ -16,7 +16,6 @@ bool autodetectCodePage(const uint8_t* bytes, int length, DetectedEncoding& foun
 bool detectByteOrderMark(const uint8_t* bytes, int length, DetectedEncoding& found);
 
 bool isValidUtf8(const uint8_t* bytes, int length); // but for a little damage
-bool hasXmlTags(const uint8_t* bytes, int length);  // the text looks like markup
 
 // What an XML declaration or an HTML meta element says. False leaves `codePage` unchanged.
 bool parseDeclaredEncoding(const uint8_t* bytes, int length, String8& codePage);

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "stream/encoding/ascii_chars.h"
-#include "stream/encoding/encoding_detector.h"
 
 namespace {
 
@@ -83,6 +82,13 @@ std::vector<uint8_t> wordsOutsideAscii(const uint8_t* bytes, int length)
         word = std::find_if(wordEnd, end, isWordByte);
     }
     return words;
+}
+
+bool hasXmlTags(const uint8_t* bytes, int length)
+{
+    const auto opening = std::count(bytes, bytes + length, '<');
+    const auto closing = std::count(bytes, bytes + length, '>');
+    return opening > 2 && closing > 2 && std::abs(opening - closing) < 2;
 }
 
 void makeCharStats(const uint8_t* bytes, int length, int16_t* values, bool skipHtml)

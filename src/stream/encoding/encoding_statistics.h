@@ -47,6 +47,8 @@ private:
 // The words that hold bytes outside ASCII, each between blanks. The profiles are made of such words.
 std::vector<uint8_t> wordsOutsideAscii(const uint8_t* bytes, int length);
 
+bool hasXmlTags(const uint8_t* bytes, int length); // the text looks like markup
+
 // With skipHtml what stands between "<" and ">" doesn't count.
 void makeCharStats(const uint8_t* bytes, int length, int16_t* values, bool skipHtml);
 void makePairStats(const uint8_t* bytes, int length, dbl_char_stat_t* entries, int count, bool skipHtml);

@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/encoding/encoding_detector.h"
+#include "stream/encoding/encoding_statistics.h"
 
 namespace {
 

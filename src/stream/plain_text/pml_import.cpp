@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "core/log.h"
+#include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 #include "stream/encoding/code_pages.h"
 #include "stream/plain_text/text_lines.h"
@@ -105,7 +106,7 @@ int PmlImporter::importCharacter(const String32& line, int pos)
     int length = 2;
     switch (line[pos + 1]) {
     case '-':
-        character = 0xAD;
+        character = kSoftHyphen;
         break;
     case '\\':
         character = '\\';

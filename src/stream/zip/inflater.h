@@ -7,6 +7,8 @@
 
 #include "stream/stream.h"
 
+constexpr uint64_t kMaxDeflateRatio = 1032; // no deflated data unpack to more than this many times their size
+
 class Inflater {
 public:
     explicit Inflater(LVStreamRef packed);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/log.h"
+#include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 #include "stream/cached_stream.h"
 #include "stream/encoding/code_pages.h"
@@ -75,7 +76,7 @@ bool isUtf8Name(std::string_view name)
             character = character << 6 | (uint8_t(name[i]) & 0x3F);
         }
         constexpr Char32 kSmallest[] = {0, 0x80, 0x800, 0x10000};
-        if (character < kSmallest[following] || character > 0x10FFFF || (character & ~0x7FFu) == 0xD800)
+        if (character < kSmallest[following] || character > kLastCodePoint || (character & ~0x7FFu) == 0xD800)
             return false;
     }
     return true;

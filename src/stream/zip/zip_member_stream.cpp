@@ -11,7 +11,6 @@ namespace {
 
 constexpr uint32_t kMaxWindowSize = 128 * 1024;
 constexpr uint32_t kStep = 16 * 1024; // who reads only the head of a picture pays for no more
-constexpr uint64_t kMaxDeflateRatio = 1032;
 
 LVStreamRef refuse(const LVCommonContainerItemInfo& member, const char* cause)
 {

@@ -1,5 +1,6 @@
 #include "style/boxes/ruby_boxes.h"
 
+#include "core/text/char_classes.h"
 #include "dom/document.h"
 #include "style/boxes/child_edits.h"
 #include "style/boxes/wrapper_boxes.h"
@@ -12,7 +13,6 @@ constexpr Char32 kAnnotationRow[] = U"rtc";
 constexpr Char32 kBase[] = U"rb";
 constexpr Char32 kAnnotation[] = U"rt";
 constexpr Char32 kSpanOfAllBases[] = U"99";
-constexpr Char32 kZeroWidthSpace[] = U"\u200B";
 
 ldomNode* labelled(ldomNode* box, const Char32* role)
 {
@@ -127,7 +127,7 @@ void boxCellOf(ldomNode* row)
     ldomNode* cell = row->wrapChildRange(0, row->childCount() - 1, ElementId::rubyBox);
     if (!cell) {
         cell = row->appendChildElement(ElementId::rubyBox);
-        cell->addChildText(kZeroWidthSpace); // gives the row the height of a line
+        cell->addChildText(String32(&kZeroWidthSpace, 1)); // gives the row the height of a line
     }
     labelled(cell, isBase ? kBase : kAnnotation);
     if (row->nameId() == ElementId::rtc)

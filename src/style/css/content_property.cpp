@@ -3,6 +3,7 @@
 #include <cstring>
 #include <string>
 
+#include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 #include "dom/tree/node.h"
 #include "style/css/css_scan.h"
@@ -12,7 +13,6 @@
 namespace {
 
 constexpr int kMaxEscapeDigits = 6;
-constexpr Char32 kLastCodePoint = 0x10FFFF;
 constexpr Char32 kReplacementChar = 0xFFFD;
 constexpr Char32 kImageStandIn = 0x2B26; // a white diamond
 

@@ -8,11 +8,6 @@ namespace {
 
 constexpr size_t kMaxAttributeValueLength = 64;
 
-constexpr Char8 lowerCased(Char8 c)
-{
-    return c >= 'A' && c <= 'Z' ? Char8(c - 'A' + 'a') : c;
-}
-
 template <class Fold>
 bool matchFolded(std::string_view keyword, const Char8*& cursor, Fold fold)
 {
@@ -35,7 +30,7 @@ bool parseQuotedValue(const Char8*& cursor, std::string_view& value, bool* ignor
     value = {cursor, end};
     cursor = end + 1;
     skipSpacesAndComments(cursor);
-    if (ignoreCase && lowerCased(*cursor) == 'i') {
+    if (ignoreCase && asciiLower(*cursor) == 'i') {
         *ignoreCase = true;
         skipSpacesAndComments(++cursor);
     }
@@ -49,7 +44,7 @@ bool parseUnquotedValue(const Char8*& cursor, std::string_view& value, bool* ign
            size_t(cursor - start) < kMaxAttributeValueLength)
         ++cursor;
     value = {start, cursor};
-    if (ignoreCase && cursor[0] == ' ' && lowerCased(cursor[1]) == 'i') {
+    if (ignoreCase && cursor[0] == ' ' && asciiLower(cursor[1]) == 'i') {
         *ignoreCase = true;
         cursor += 2;
     }
@@ -109,7 +104,7 @@ bool matchKeyword(std::string_view keyword, const Char8*& cursor)
 
 bool matchKeywordIgnoreCase(std::string_view lowerCaseKeyword, const Char8*& cursor)
 {
-    return matchFolded(lowerCaseKeyword, cursor, lowerCased);
+    return matchFolded(lowerCaseKeyword, cursor, asciiLower);
 }
 
 std::optional<int> matchKeywordOf(KeywordList keywords, const Char8*& cursor)

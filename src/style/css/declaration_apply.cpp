@@ -1,3 +1,4 @@
+#include "core/hash.h"
 #include "style/css/style_declaration.h"
 #include "style/style_record.h"
 
@@ -138,14 +139,11 @@ uint32_t StyleDeclaration::hash() const
 {
     uint32_t hash = 0;
     for (const Assignment& assignment : _assignments) {
-        hash = hash * 31 + uint32_t(assignment.field);
-        hash = hash * 31 + uint32_t(assignment.importance);
-        hash = hash * 31 + uint32_t(assignment.value.unit);
-        hash = hash * 31 + uint32_t(assignment.value.value);
+        hash = mixHash(hash, assignment.field, assignment.importance, assignment.value.unit, assignment.value.value);
     }
     for (const String8& text : _texts)
-        hash = hash * 31 + text.hashCode();
+        hash = mixHash(hash, text.hashCode());
     for (const String32& content : _contents)
-        hash = hash * 31 + content.hashCode();
+        hash = mixHash(hash, content.hashCode());
     return hash;
 }

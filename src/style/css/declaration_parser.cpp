@@ -24,8 +24,6 @@ constexpr SideFields kBorderWidths = {Field::BorderWidthTop, Field::BorderWidthR
 constexpr SideFields kBorderColors = {Field::BorderColorTop, Field::BorderColorRight, Field::BorderColorBottom,
                                       Field::BorderColorLeft};
 
-constexpr int32_t kHangingIndent = 1;
-
 using Value = std::optional<StyleLength>;
 
 // How an assignment carries a keyword's code, a set of flags or the index of a text.
@@ -321,10 +319,10 @@ Value DeclarationParser::readTextIndent(const StyleProperty& property)
     Value indent = readLength(property.options);
     if (!indent)
         return std::nullopt;
-    indent->value &= ~kHangingIndent;
+    indent->value &= ~kHangingIndentMark;
     skipSpacesAndComments(_cursor);
     if (matchKeywordIgnoreCase("hanging", _cursor))
-        indent->value |= kHangingIndent;
+        indent->value |= kHangingIndentMark;
     return indent;
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/hash.h"
 #include "core/text/string_convert.h"
 #include "dom/document.h"
 #include "style/css/css_scan.h"
@@ -240,7 +241,7 @@ bool StyleSelector::looksAhead() const
 uint32_t StyleSelector::hash() const
 {
     uint32_t hash = _elementId;
-    const auto mix = [&hash](auto value) { hash = hash * 31 + uint32_t(value); };
+    const auto mix = [&hash](auto value) { hash = mixHash(hash, value); };
     for (const Rule& rule : _rules) {
         mix(rule.type);
         mix(rule.pseudoClass);

@@ -67,12 +67,6 @@ bool comesBefore(const std::unique_ptr<HyphDictionary>& a, const std::unique_ptr
     return a->isFile() && b->isFile() ? a->title < b->title : a->kind < b->kind;
 }
 
-String32 lowerCased(String32 text)
-{
-    text.toLowerCase();
-    return text;
-}
-
 } // namespace
 
 bool HyphDictionary::activate() const

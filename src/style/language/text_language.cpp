@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/log.h"
+#include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 #include "dom/tree/node.h"
 #include "style/language/hyph_dictionary.h"
@@ -12,8 +13,6 @@
 #include "style/language/quote_marks.h"
 
 namespace {
-
-constexpr Char32 kWordJoiner = 0x2060;
 
 struct LanguageSettings {
     String32 mainLanguage = U"en";

@@ -8,6 +8,7 @@
 #include <iterator>
 #include <string>
 
+#include "stream/encoding/encoding_statistics.h"
 #include "support/recording_log.h"
 #include "support/shared_files.h"
 
