@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "core/text/text_tools.h"
 #include "dom/document.h"
+#include "dom/title_text.h"
 #include "style/style_record.h"
 
 namespace {
@@ -36,7 +36,7 @@ void addHeadingTocEntry(ldomNode* element, bool useHints)
         const int count = parent->childCount();
         parent = count > 0 ? parent->childAt(count - 1) : parent->addChild({}, position, {});
     }
-    parent->addChild(dropSoftHyphens(element->textContent(' ')), position, {});
+    parent->addChild(titleText(*element), position, {});
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "core/text/string_convert.h"
 #include "dom/document.h"
 #include "dom/page/shown_place.h"
+#include "dom/title_text.h"
 
 namespace {
 
@@ -33,10 +34,9 @@ int topOf(const ldomXPointerBase& position)
 
 String32 sectionTitleText(const ldomNode* section)
 {
-    constexpr int kMaxLength = 1024;
     int counter = 0;
     const ldomNode* title = section ? section->findChildByIdThroughBoxes(1, ElementId::title, counter) : nullptr;
-    return title ? title->textContent(' ', kMaxLength) : String32();
+    return title ? titleText(*title) : String32();
 }
 
 // -- BookPlace --------------------------------------------------------------------------------------------------------

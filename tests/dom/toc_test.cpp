@@ -31,6 +31,8 @@ TEST_F(TocTest, IsMadeOfHeadings)
         {"<h1>A</h1><h2>B</h2><div><h2>C</h2></div><h1>D</h1>", "A(B C) D"},
         {"<h3>A</h3><h2>B</h2>", "-(-(A) B)"},
         {"<h1>Hy&shy;<i>phen</i></h1>", "Hyphen"},
+        {"<h1>\n  Chapter I<br>\n  <b>Down<br></b>Under </h1>", "Chapter I Down Under"},
+        {"<h1>Chapter I<br>Down</h1>", "Chapter I Down"},
         {"<p>A</p>", ""},
     };
     for (const auto& [html, expected] : cases) {

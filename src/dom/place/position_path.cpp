@@ -12,6 +12,7 @@
 #include <optional>
 
 #include "core/log.h"
+#include "core/text/text_tools.h"
 #include "dom/document.h"
 #include "dom/dom_versions.h"
 #include "stream/encoding/ascii_chars.h"
@@ -288,5 +289,7 @@ ldomXPointerBase ldomDocument::positionFromString(const String32& text) const
     if (!text.startsWithAscii("#"))
         return readPath(rootElement(), text.view(), pathFormOf(*this));
     ldomNode* element = elementById(text.data() + 1);
+    if (!element) // links escape what an id has of blanks and of letters beyond ASCII
+        element = elementById(percentDecode(text).data() + 1);
     return element ? ldomXPointerBase(element, ldomXPointerBase::kWholeNode) : ldomXPointerBase();
 }

@@ -28,6 +28,8 @@ void collectText(const ldomNode& node, Unit delimiter, size_t maxLength, std::ba
 {
     if (!node.isElement())
         return appendUtf8(text, node.textView());
+    if (delimiter && node.nameId() == ElementId::br) // else the words on its two sides would become one
+        text += delimiter;
     const size_t start = text.size();
     const int count = node.childCount();
     for (int i = 0; i < count; ++i) {

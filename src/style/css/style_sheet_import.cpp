@@ -4,6 +4,7 @@
 
 #include "core/paths.h"
 #include "core/text/string_convert.h"
+#include "core/text/text_tools.h"
 #include "dom/document.h"
 #include "stream/open_path.h"
 #include "stream/parser/text_loading.h"
@@ -66,7 +67,10 @@ std::optional<ParsedStyleSheet> loadBookSheet(const String32& path, ldomDocument
     if (const ParsedStyleSheet* known = parsedFiles.find(path, environment))
         return *known;
 
-    const String32 text = loadStreamText(document.container()->OpenItemStream(path, OpenRead));
+    LVStreamRef file = document.container()->OpenItemStream(path, OpenRead);
+    if (!file) // links escape the blanks of a name and its letters beyond ASCII
+        file = document.container()->OpenItemStream(percentDecode(path), OpenRead);
+    const String32 text = loadStreamText(file);
     if (text.isEmpty())
         return std::nullopt;
     String32 codeBase = path;

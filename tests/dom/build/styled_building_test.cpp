@@ -79,7 +79,7 @@ TEST(StyledBuilding, TheStyleDecidesWhichWhiteSpaceIsKept)
 
 TEST(StyledBuilding, TheLinesOfATitleAreJoinedInTheContents)
 {
-    const StyledDocument book("<body><section> <title> <p>Part one</p> <p>Home</p> </title></section></body>",
+    const StyledDocument book("<body><section> <title> <p> Part<br/>one </p> <p>Home</p> </title></section></body>",
                               "title { display: block } section::before { content: '*' }", {.isXml = true});
     ASSERT_EQ(book->toc()->childCount(), 1);
     EXPECT_EQ(utf8(book->toc()->childAt(0)->name()), "Part one Home");

@@ -201,6 +201,7 @@ TEST(PositionPath, ReadsIdsRelativePathsAndNoNonsense)
 {
     const auto document = boxedDocument();
     EXPECT_EQ(utf8(positionAt(document, "#one").toPathString()), "/div/p[1]");
+    EXPECT_EQ(utf8(positionAt(document, "#%6Fne").toPathString()), "/div/p[1]");
     EXPECT_EQ(utf8(positionAt(document, "div/p.1").toPathString()), "/div/p[1].1");
     EXPECT_EQ(utf8(positionAt(document, "/div").resolveRelativePath(U"p[2]/text().0").toPathString()),
               "/div/p[2]/text().0");

@@ -232,6 +232,13 @@ TEST_F(StyleSheetImportTest, ImportsComeFirstAndOnceInACircle)
     EXPECT_STREQ(styleOf(paragraph).backgroundImage.data(), "i.png");
 }
 
+TEST_F(StyleSheetImportTest, ALinkMayEscapeTheNameOfItsFile)
+{
+    write({{"my style.css", "@import '100%25.css';"}, {"100%.css", "p {width: 1px}"}});
+    EXPECT_TRUE(import(U"my%20style.css"));
+    EXPECT_EQ(width(), 1);
+}
+
 TEST_F(StyleSheetImportTest, ImportsDoNotMultiplyWithoutEnd)
 {
     write({});
