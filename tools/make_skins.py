@@ -25,6 +25,7 @@ TOOL_BUTTON = (120, 112)
 QUICK_MENU_BUTTON = (128, 128)
 QUICK_MENU_CELL = 240
 NOTICE = (240, 160)
+BADGE = (96, 96)  # on a cover, below its last line
 SCREEN = (1072, 1448)
 
 # Ink, paper and the width of the frame, by the ending of the file name.
@@ -130,7 +131,7 @@ def pictures():
     """The SVG text of every picture, by its name."""
     all_pictures = {
         "zrq_wait_icon": button(NOTICE, "hourglass", frame=2),
-        "standby": button(NOTICE, "moon", frame=2),
+        "standby": button(BADGE, "moon", frame=2),
         "progress_frame": picture((16, 16), frame=2),
         "progress_slider": picture((16, 16), paper=BLACK),
         "zrq_dict_tools": dictionary_tools(),

@@ -198,6 +198,5 @@ void V3DocViewWin::showDocumentInfo()
     table += "</table>\n";
 
     LVDocView& page = showTextPage(String32(U"Lorivanter ") + utf8ToString32(kEngineVersion), wrapTextAsFb2(table));
-    page.setPagesPerScreen(1);
     page.requestFontSize(_props->intOr(Setting::kFilePropsFontSize, kDefaultFontSize));
 }

@@ -95,7 +95,7 @@ bool V3DocViewWin::applyStyleSheetFile(const String32& path)
 
 bool V3DocViewWin::loadDefaultCover(const String32& path)
 {
-    ImageSourceRef cover = makeImageSourceFromFile(path);
+    ImageSourceRef cover = LVIsExistingFile(path) ? makeImageSourceFromFile(path) : ImageSourceRef();
     const bool isPicture = cover && cover->sourceStream(); // any other file gives a framed box
     if (!isPicture) {
         cover = makeImageSourceFromStream(

@@ -1,5 +1,6 @@
 #include "app/key_map_loading.h"
 
+#include "core/files.h"
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/text/string_convert.h"
@@ -13,7 +14,7 @@ bool loadKeyMapsFrom(String8 dir, const char* keyMapFile, ZRGUIWindowManager& wi
         dir += '/';
     const String8 mapPath = dir + keyMapFile;
     KeyAcceleratorTableList tables;
-    if (!tables.openFromFiles((dir + "keydefs.ini").data(), mapPath.data()))
+    if (!LVIsExistingFileUtf8(mapPath) || !tables.openFromFiles((dir + "keydefs.ini").data(), mapPath.data()))
         return false;
     windowManager.setKeyMapPath(utf8String8ToString32(mapPath));
     windowManager.getAccTables().merge(tables);

@@ -71,8 +71,7 @@ LVDocView& ZRViewDialog::showTextPage(const String32& title, const String8& text
 void ZRViewDialog::showKeyHelp()
 {
     if (_acceleratorTable && _acceleratorTable->count() > 0)
-        showTextPage(translateToString32("Keyboard layout"), wrapTextAsFb2(keyHelpText(*_acceleratorTable)))
-            .setPagesPerScreen(1);
+        showTextPage(translateToString32("Keyboard layout"), wrapTextAsFb2(keyHelpText(*_acceleratorTable)));
 }
 
 // -- going elsewhere --------------------------------------------------------------------------------------------------

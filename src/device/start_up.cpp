@@ -80,7 +80,9 @@ void installTranslation(const String8& language)
     ZRLog::writeInfo("Current language is %s, looking for translation file", language.data());
     const String8 name = String8("i18n/") + language + ".mo";
     auto translator = std::make_unique<ZRMoFileTranslator>();
-    const auto open = [&](const String32& path) { return translator->openMoFile(string32ToUtf8(path).data()); };
+    const auto open = [&](const String32& path) {
+        return LVIsExistingFile(path) && translator->openMoFile(string32ToUtf8(path).data());
+    };
     if (!useFirstOf({cardPath(name.data()), installedPath(name.data())}, open)) {
         ZRLog::writeInfo("translation file %s.mo not found", language.data());
         return;
@@ -147,7 +149,7 @@ String32 readFirstSettingsFile(const String32& book, const PropsHandle& settings
     for (const String32& path : {bookPathStem(book) + U"_zrq.ini", LVPathDirectoryPart(book, true) + String32(kName),
                                  configPath(kName), cardPath(kName), installedPath(kName)}) {
         ZRLog::writeDebug("Try %s file", string32ToUtf8(path).data());
-        if (readProps(path, settings))
+        if (LVIsExistingFile(path) && readProps(path, settings))
             return path;
     }
     return configPath(kName);

@@ -115,6 +115,10 @@ TEST_F(DocumentCommands, TheManualIsReadInAWindowOfItsOwn)
     command(ACMD_GO_PAGE, 4);
     EXPECT_EQ(topAs<ZRViewDialog>()->getDocView()->currentPageIndex(), 3);
     EXPECT_EQ(view().currentPageIndex(), 0);
+
+    wm.reconfigure(screen.getHeight(), screen.getWidth(), 1);
+    settle();
+    EXPECT_EQ(topAs<ZRViewDialog>()->getDocView()->pagesOnScreen(), 1);
 }
 
 TEST_F(DocumentCommands, ADialogsPageFillsItsClientAreaAlsoAfterARotation)

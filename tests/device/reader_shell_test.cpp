@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <optional>
 
 #include "app/commands.h"
 #include "support/reader_run.h"
@@ -57,6 +58,25 @@ protected:
         std::error_code missing;
         return std::ranges::any_of(std::filesystem::directory_iterator(device.path("/markers"), missing),
                                    [&](const auto& file) { return file.path().extension() == extension; });
+    }
+
+    Screenshot standbyScreenOfEpub(const std::optional<std::string>& cover)
+    {
+        const std::string epub = makeZip({
+            {"mimetype", "application/epub+zip"},
+            {"META-INF/container.xml", "<container><rootfiles><rootfile full-path='in/a.opf' "
+                                       "media-type='application/oebps-package+xml'/></rootfiles></container>"},
+            {"in/a.opf", "<package><metadata><meta name='cover' content='c'/></metadata><manifest>"
+                         "<item id='c' href='c.png' media-type='image/png'/>"
+                         "<item id='t' href='t.html' media-type='application/xhtml+xml'/>"
+                         "</manifest><spine><itemref idref='t'/></spine></package>"},
+            {"in/t.html", "<html><body><p>Text</p></body></html>"},
+            {cover ? "in/c.png" : "in/unused", cover.value_or("")},
+        });
+        const ReaderRun nap = device.run(device.write("/mnt/ext1/b.epub", epub),
+                                         "timer CoverPreparation\n timer enterStandByMode\n shot cover");
+        EXPECT_TRUE(nap.succeeded());
+        return nap.shot("cover");
     }
 
     static bool has(const std::string& text, const char* part) { return text.find(part) != text.npos; }
@@ -236,6 +256,13 @@ TEST_F(ReaderShell, KeepsThePlaceThroughALossOfPower)
     }
 }
 
+TEST_F(ReaderShell, FilesThatNeedNotBeThereAreNoErrors)
+{
+    run("key 25"); // the first start tells that it finds no history and no caches
+    const std::string output = run("key 25").output;
+    EXPECT_FALSE(has(output, " ERROR ")) << output;
+}
+
 TEST_F(ReaderShell, TriesAFailedSaveAgainAndTellsOfItOnce)
 {
     device.write(std::string(kHistory) + "/in-the-way", "");
@@ -315,22 +342,15 @@ TEST_F(ReaderShell, WritesThePowerOffLogoOnlyWhenItChanges)
 TEST_F(ReaderShell, AnEpubSleepsUnderItsOwnCover)
 {
     const ReaderRun picture = run("key 25\n shot page\n event 71 0 0");
-    const std::string epub = makeZip({
-        {"mimetype", "application/epub+zip"},
-        {"META-INF/container.xml", "<container><rootfiles><rootfile full-path='in/a.opf' "
-                                   "media-type='application/oebps-package+xml'/></rootfiles></container>"},
-        {"in/a.opf", "<package><metadata><meta name='cover' content='c'/></metadata><manifest>"
-                     "<item id='c' href='c.png' media-type='image/png'/>"
-                     "<item id='t' href='t.html' media-type='application/xhtml+xml'/>"
-                     "</manifest><spine><itemref idref='t'/></spine></package>"},
-        {"in/t.html", "<html><body><p>Text</p></body></html>"},
-        {"in/c.png", device.read("/snapshot.png")},
-    });
-    const ReaderRun nap = device.run(device.write("/mnt/ext1/b.epub", epub),
-                                     "timer CoverPreparation\n timer enterStandByMode\n shot cover");
-    ASSERT_TRUE(nap.succeeded());
+    const Screenshot cover = standbyScreenOfEpub(device.read("/snapshot.png"));
     const int expected = picture.shot("page").part(0, 0, 600, 400).darkPixels();
-    EXPECT_NEAR(nap.shot("cover").part(0, 0, 600, 400).darkPixels(), expected, expected / 20); // it is dithered
+    EXPECT_NEAR(cover.part(0, 0, 600, 400).darkPixels(), expected, expected / 20); // it is dithered
+}
+
+TEST_F(ReaderShell, ACoverThatCannotBeShownGivesWayToTheTitle)
+{
+    EXPECT_EQ(standbyScreenOfEpub("<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 1400 2100'/>"),
+              standbyScreenOfEpub(std::nullopt));
 }
 
 // -- rotation ---------------------------------------------------------------------------------------------------------

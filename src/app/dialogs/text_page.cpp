@@ -6,6 +6,7 @@
 ZRTextPage::ZRTextPage(ZRGUIWindowManager* wm, const String32& title, const String8& fb2)
     : ZRViewDialog(wm, title, fb2, wm->currentScreen()->getRect(), true)
 {
+    _docview->setPagesPerScreen(1); // on a turned screen two would be too narrow for tables
 }
 
 bool ZRTextPage::onClientTouch(Point point, int action)

@@ -59,7 +59,8 @@ ImageSourceRef coverImageOf(const LVDocView& view)
         return image;
     const String32 file = view.docProps()->textOr(DocProperty::kCoverFile, "");
     const LVStreamRef stream = view.document() && !file.isEmpty() ? view.document()->openObjectStream(file) : nullptr;
-    return stream ? makeImageSourceFromStream(stream) : ImageSourceRef();
+    const ImageSourceRef image = stream ? makeImageSourceFromStream(stream) : ImageSourceRef();
+    return image && image->sourceStream() ? image : ImageSourceRef(); // an SVG, for one, gives only a framed box
 }
 
 SdkBitmap coverFromBook(const LVDocView& view)

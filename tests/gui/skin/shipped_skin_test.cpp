@@ -129,7 +129,7 @@ TEST_F(ShippedSkin, ToolbarsHaveAButtonForEveryCommand)
 TEST_F(ShippedSkin, HasThePicturesThatAreAskedForByName)
 {
     std::vector<std::pair<std::string, Point>> pictures = {
-        {"zrq_wait_icon", {240, 160}},      {"standby", {240, 160}},
+        {"zrq_wait_icon", {240, 160}},      {"standby", {96, 96}},
         {"zrq_logo_screen", {1072, 1448}},  {"zrq_logo_screen_landscape", {1448, 1072}},
         {"zrq_dict_tools", {576, 96}},      {"zrq_qv_quickmenu", {720, 720}},
         {"zrq_option_font_size", {96, 96}}, {"zrq_option_orientation", {96, 96}},
