@@ -18,13 +18,21 @@ namespace {
 constexpr int kPanelDepth = 8;
 
 constexpr std::pair<const Char8*, const Char8*> kShippedSettings[] = {
-    {Setting::kFontFace, "PT Serif"},        {Setting::kKerning, "1"},
-    {Setting::kFallbackFace, "DejaVu Sans"}, {Setting::kHeaderFontFace, "DejaVu Sans"},
-    {Setting::kHeaderFontSize, "26"},        {Setting::kMarginLeft, "60"},
-    {Setting::kMarginRight, "60"},           {Setting::kMarginTop, "20"},
-    {Setting::kMarginBottom, "40"},          {Setting::kRenderDpi, "212"},
-    {Setting::kEmbeddedLanguages, "1"},      {Setting::kRoundedCorners, "50"},
+    {Setting::kFontFace, "PT Serif"},
+    {Setting::kKerning, "1"},
+    {Setting::kFallbackFace, "DejaVu Sans"},
+    {Setting::kHeaderFontFace, "DejaVu Sans"},
+    {Setting::kHeaderFontSize, "26"},
+    {Setting::kMarginLeft, "60"},
+    {Setting::kMarginRight, "60"},
+    {Setting::kMarginTop, "20"},
+    {Setting::kMarginBottom, "40"},
+    {Setting::kRenderDpi, "212"},
+    {Setting::kEmbeddedLanguages, "1"},
+    {Setting::kRoundedCorners, "50"},
     {Setting::kSpaceCondensing, "75"},
+    {"zrengine.image.scaling.zoomin.block.scale", "1"},
+    {"zrengine.image.scaling.zoomin.inline.scale", "1"},
 };
 
 int depthWithEngine()

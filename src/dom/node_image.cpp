@@ -36,8 +36,8 @@ private:
 ImageSourceRef makeProxy(ldomDocument& document, const String32& reference)
 {
     const ImageSourceRef source = document.imageSourceByRef(reference);
-    if (!source)
-        return {};
+    if (!source || isDummyImageSource(*source))
+        return source;
     return ImageSourceRef(new NodeImageProxy(document, reference, source->imageWidth(), source->imageHeight()));
 }
 

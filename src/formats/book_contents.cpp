@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "dom/document.h"
+#include "dom/title_text.h"
 
 namespace {
 
@@ -47,4 +48,15 @@ void addContents(ldomDocument& document, std::span<const ContentsEntry> entries,
         TocEntry* parent = parents.empty() ? document.toc() : parents.back().entry;
         parents.push_back({parent->addChild(entries[i].title, places[i], {}), entries[i].depth});
     }
+}
+
+void listAllTitles(ldomDocument& document)
+{
+    document.toc()->clearChildren();
+    document.rootElement()->visitElements([&document](ldomNode* element) {
+        if (element->nameId() != ElementId::title)
+            return;
+        if (const String32 title = titleText(*element); !title.isEmpty())
+            document.toc()->addChild(title, ldomXPointerBase(element, 0), {});
+    });
 }

@@ -16,3 +16,6 @@ using LinkResolver = std::function<ldomXPointerBase(const String32& link)>; // u
 
 // An entry that leads nowhere takes the place of the first one below it that does, or else is left out.
 void addContents(ldomDocument& document, std::span<const ContentsEntry> entries, const LinkResolver& resolve);
+
+// In place of the sections that the writer has listed: most PML books mark their chapters with titles that start none.
+void listAllTitles(ldomDocument& document);

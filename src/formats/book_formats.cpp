@@ -6,6 +6,7 @@
 #include "core/doc_properties.h"
 #include "dom/build/html_filter.h"
 #include "dom/document.h"
+#include "formats/book_contents.h"
 #include "formats/book_parts.h"
 #include "formats/chm/chm_import.h"
 #include "formats/epub/epub_import.h"
@@ -53,6 +54,9 @@ ImportResult parseWith(const BookImport& book)
         ZRPropAccessor& properties = *book.document.docProps();
         if (properties.textOr(DocProperty::kLanguage, "").isEmpty())
             properties.putText(DocProperty::kLanguage, parser.languageCode());
+        const TocEntry& toc = *book.document.toc();
+        if (toc.childCount() == 0 || (toc.childCount() == 1 && toc.childAt(0)->childCount() == 0))
+            listAllTitles(book.document);
     }
     return ImportResult::Done;
 }

@@ -28,6 +28,11 @@ String32 ElementReader::attribute(std::u32string_view name) const
     return {};
 }
 
+bool ElementReader::hasAttribute(std::u32string_view name) const
+{
+    return std::ranges::any_of(_attributes, [=](const auto& attribute) { return attribute.first.view() == name; });
+}
+
 void ElementReader::gatherText()
 {
     _text.clear();

@@ -20,6 +20,7 @@ protected:
     const String32& prefix() const { return _prefix; }  // of the last start tag
     void skipElement() { _skippedDepth = 1; }           // the one that has just started; not even its end is told
     String32 attribute(std::u32string_view name) const; // of the last start tag; empty when it has none
+    bool hasAttribute(std::u32string_view name) const;
 
     void gatherText();   // from here on
     String32 takeText(); // what was gathered, its white space collapsed; ends the gathering

@@ -15,6 +15,20 @@ constexpr std::pair<TextMark, const Char32*> kMarkElements[] = {
     {MarkStrike, U"strikethrough"}, {MarkSubscript, U"sub"},   {MarkSuperscript, U"sup"},
 };
 
+constexpr std::pair<ListStyleType, const Char32*> kListStyleNames[] = {
+    {ListStyleType::None, U"none"},
+    {ListStyleType::LowerAlpha, U"lower-alpha"},
+    {ListStyleType::UpperAlpha, U"upper-alpha"},
+    {ListStyleType::LowerRoman, U"lower-roman"},
+    {ListStyleType::UpperRoman, U"upper-roman"},
+};
+
+const Char32* nameOf(ListStyleType style)
+{
+    const auto* row = std::ranges::find(kListStyleNames, style, &std::pair<ListStyleType, const Char32*>::first);
+    return row == std::end(kListStyleNames) ? U"decimal" : row->second;
+}
+
 String32 noteNumber(size_t index)
 {
     return String32::fromInt(int(index) + 1);
@@ -167,11 +181,15 @@ void FictionBookBuilder::breakPage()
 
 void FictionBookBuilder::endParagraph(const Formatting& formatting, const ListItem* item)
 {
+    const bool isHeading = formatting.headingLevel.value_or(0) > 0;
+    if (item && !item->continuesItem && (isHeading || !item->hasPlainLabel()))
+        addLabel(item->label);
+
     Frame& frame = top();
     std::vector<Element>& blocks = frame.blocks.children;
     if (std::exchange(frame.hasContent, false)) {
         frame.passedAnchors = 0;
-        addParagraph(std::exchange(frame.paragraph, Element(U"p")), formatting, item);
+        addParagraph(std::exchange(frame.paragraph, Element(U"p")), formatting, isHeading ? nullptr : item);
     } else {
         // Its anchors and its page break pass to the next paragraph, and many empty ones leave one empty line.
         _breaksBefore |= frame.place == Place::Body && formatting.breaksPageBefore.value_or(false);
@@ -187,6 +205,16 @@ void FictionBookBuilder::endParagraph(const Formatting& formatting, const ListIt
         addBlock(std::move(block));
     if (frame.place == Place::Body)
         flush(1); // a list may go on
+}
+
+// As text, before all that the paragraph has.
+void FictionBookBuilder::addLabel(const String32& label)
+{
+    if (std::ranges::all_of(label, isWhitespace))
+        return;
+    std::vector<Element>& parts = top().paragraph.children;
+    parts.emplace(parts.begin())->text = label + U" ";
+    top().hasContent = true;
 }
 
 void FictionBookBuilder::addParagraph(Element paragraph, Formatting formatting, const ListItem* item)
@@ -222,16 +250,22 @@ void FictionBookBuilder::addListItem(Element paragraph, const ListItem& item)
         return last && (last->is(U"ul") || last->is(U"ol")) ? last : nullptr;
     };
     Element* parent = &top().blocks;
-    for (int level = 0; level < std::min(item.level, ListItem::kMaxLevel) && lastListOf(*parent); ++level)
+    const int level = std::clamp(item.level, 0, ListItem::kMaxLevel);
+    while (lastListOf(*parent) && lastListOf(*parent)->listLevel < level)
         parent = &lastListOf(*parent)->children.back();
 
     if (item.continuesItem && lastListOf(*parent))
         return lastListOf(*parent)->children.back().children.push_back(std::move(paragraph));
-    Element list(item.markerStyle ? U"ol" : U"ul");
-    if (item.markerStyle)
-        list.with(U"style", String32(U"list-style-type: ") + item.markerStyle);
-    Element& entry = parent->lastOrNew(list).add(U"li");
-    if (item.markerStyle)
+    const bool isBulleted = item.style == ListStyleType::Disc;
+    Element list(isBulleted ? U"ul" : U"ol");
+    if (!item.hasPlainLabel())
+        list.with(U"type", U"labelled");
+    else if (!isBulleted)
+        list.with(U"style", String32(U"list-style-type: ") + nameOf(item.style));
+    Element& openList = parent->lastOrNew(list);
+    openList.listLevel = level;
+    Element& entry = openList.add(U"li");
+    if (!isBulleted && item.hasPlainLabel())
         entry.with(U"value", String32::fromInt(item.number));
     entry.children.push_back(std::move(paragraph));
 }
@@ -309,8 +343,9 @@ void FictionBookBuilder::closeTop()
 void FictionBookBuilder::addTable(Element table)
 {
     table.name = U"table";
-    if (top().place == Place::Body && !top().hasContent)
-        table.with(U"style", styleOf({}, std::exchange(_breaksBefore, false)));
+    const bool breaksPage = top().place == Place::Body && !top().hasContent && std::exchange(_breaksBefore, false);
+    const bool isForm = !table.hasText(); // it has nothing to take its width from
+    table.with(U"style", styleOf({}, breaksPage) + (isForm ? U"width: 100%; " : U""));
     addBlock(std::move(table));
 }
 
@@ -329,6 +364,8 @@ void FictionBookBuilder::addCell(Frame& table, Element cell, const CellSpan& spa
         std::ranges::move(cell.children, std::back_inserter(first.children));
     } else {
         table.cellsAbove[table.column] = {rows.size() - 1, rows.back().children.size(), 1};
+        if (cell.children.empty())
+            cell.add(U"empty-line");
         cell.with(U"colspan", spanText(span.columns)).with(U"rowspan", spanText(span.rows));
         rows.back().children.push_back(std::move(cell));
     }
@@ -344,6 +381,7 @@ void FictionBookBuilder::flush(size_t keptBlocks)
         TagWriter(_receiver).open(U"body");
     }
     std::vector<Element>& blocks = _frames[0].blocks.children;
+    _isEmpty &= blocks.empty() && _sectionLevels.empty();
     const auto kept = blocks.end() - std::ptrdiff_t(std::min(keptBlocks, blocks.size()));
     std::for_each(blocks.begin(), kept, [this](const Element& block) { block.write(_receiver); });
     blocks.erase(blocks.begin(), kept);

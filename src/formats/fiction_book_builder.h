@@ -7,19 +7,11 @@
 #include <vector>
 
 #include "formats/office/formatting.h"
+#include "formats/office/list_numbering.h"
 #include "stream/parser/parser_callback.h"
 
 // Starts the document and writes all that stands before the body. The cover may be empty.
 void writeFictionBookHead(LVXMLParserCallback& receiver, const String32& title, const String32& coverImage);
-
-struct ListItem {
-    static constexpr int kMaxLevel = 8;
-
-    int level = 0;
-    const Char32* markerStyle = nullptr; // a list-style-type of CSS; null for bullets
-    int number = 1;
-    bool continuesItem = false; // a further paragraph of the item before it
-};
 
 struct CellSpan {
     int columns = 1;
@@ -33,6 +25,7 @@ public:
 
     void setTitle(const String32& title) { _title = title; } // before the first paragraph
     void finish();
+    bool isEmpty() const { return _isEmpty; } // once finished: the body holds nothing
 
     // -- a paragraph, which begins with whatever is added -------------------------------------------------------------
 
@@ -73,6 +66,7 @@ private:
         String32 text;
         std::vector<std::pair<std::u32string_view, String32>> attributes;
         std::vector<Element> children;
+        int listLevel = 0; // of a list: that of its last item
     };
 
     enum class Place { Body, Table, Cell, TextBox, Note };
@@ -104,6 +98,7 @@ private:
     void closeTop();
     void addCell(Frame& table, Element cell, const CellSpan& span);
     void addBlock(Element block);
+    void addLabel(const String32& label);
     void addParagraph(Element paragraph, Formatting formatting, const ListItem* item);
     void addTable(Element table);
     void addListItem(Element paragraph, const ListItem& item);
@@ -115,6 +110,7 @@ private:
     LVXMLParserCallback& _receiver;
     String32 _title;
     bool _isBodyOpen = false;
+    bool _isEmpty = true;
     std::vector<Frame> _frames;
     int _refusedFrames = 0; // nested too deeply: their paragraphs stay in the place around them
     std::vector<int> _sectionLevels;

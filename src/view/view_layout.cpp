@@ -17,14 +17,14 @@ constexpr int kMinSide = 80;
 constexpr int kMaxSide = 32767;
 constexpr int kMinSpreadWidthInEms = 20;
 constexpr int kHeaderInset = 4;
+constexpr int kReadersFaceBias = 4096;      // outweighs weight and slant, but neither a face's name nor monospace
 constexpr int kFirstSaveMilliseconds = 100; // the first page must not wait for the whole cache file
 
 HighlightOptions highlightOptionsOf(const ZRPropAccessor& settings)
 {
-    constexpr Color32 kOpaque = 0xFFFFFF;
-    return {.selectionColor = settings.colorOr(Setting::kSelectionColor, 0xC0C0C0) & kOpaque,
-            .commentColor = settings.colorOr(Setting::kCommentColor, 0xA08000) & kOpaque,
-            .correctionColor = settings.colorOr(Setting::kCorrectionColor, 0xA00000) & kOpaque,
+    return {.selectionColor = settings.colorOr(Setting::kSelectionColor, 0xC0C0C0) & kRgbBits,
+            .commentColor = settings.colorOr(Setting::kCommentColor, 0xA08000) & kRgbBits,
+            .correctionColor = settings.colorOr(Setting::kCorrectionColor, 0xA00000) & kRgbBits,
             .bookmarkHighlightMode = settings.intOr(Setting::kHighlightBookmarks, 2)};
 }
 
@@ -202,7 +202,9 @@ void LVDocView::updateFonts()
     updateFontSize();
     if (!globalFontManager)
         return;
-    const int headerWeight = _props->boolOr(Setting::kHeaderEmbolden, false) ? 700 : 400;
+    // Where a book names only faces that aren't there, the reader's serves, and not whichever was loaded before.
+    globalFontManager->setTypefaceBias(_fontFace, kReadersFaceBias, true);
+    const int headerWeight = _props->boolOr(Setting::kHeaderEmbolden, false) ? kBoldWeight : kRegularWeight;
     _mainFont = globalFontManager->findOrCreateFont(_fontSize, getBaseFontWeight(), false, GenericFontFamily::SansSerif,
                                                     _fontFace);
     _headerFont = globalFontManager->findOrCreateFont(_headerFontSize, headerWeight, false,

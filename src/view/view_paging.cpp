@@ -213,20 +213,30 @@ ldomXPointerBase LVDocView::topPositionPointer(bool precise)
 }
 
 // One that leads back to this page, whenever the page has any: what is found at its top may have begun before it.
+// A page that only continues a footnote or a tall line belongs to the text before it, or the reader would miss it.
 ldomXPointerBase LVDocView::firstPositionOn(const PageEntry& page)
 {
-    const auto isOnPage = [&](int y) { return y >= page.start && y < page.end(); };
     ldomXPointerBase later;
     for (int y = page.start; y < page.end() && !later.isSet(); ++y) {
         const ldomXPointerBase position = positionAtY(y, kPointForwardToLineStart);
         const int top = position.screenPoint().y;
-        if (isOnPage(top))
-            return position;
         if (top >= page.end())
             later = position;
+        else if (top >= page.start)
+            return position;
     }
-    const ldomXPointerBase earlier = positionAtY(page.start, kPointBackwardToLineStart);
-    return isOnPage(earlier.screenPoint().y) || !later.isSet() ? earlier : later;
+    // In a table row higher than the page the first cell may have ended. Backwards, the search meets the last one.
+    for (int y = page.start; y < page.end() && !page.isCover(); ++y) {
+        const ldomXPointerBase position = positionAtY(y, kPointBackwardToLineStart);
+        if (const int top = position.screenPoint().y; top >= page.start && top < page.end())
+            return position;
+    }
+    for (int y = std::min(page.start, page.end() - 1); y >= 0; --y) {
+        const ldomXPointerBase earlier = positionAtY(y, kPointBackwardToLineStart);
+        if (const int top = earlier.screenPoint().y; top >= 0 && top < page.end())
+            return earlier;
+    }
+    return later;
 }
 
 ldomXPointerBase LVDocView::midScreenBlockPointer()

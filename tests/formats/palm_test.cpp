@@ -128,6 +128,19 @@ TEST(PalmBook, AnchorsCutNoCharacter)
     EXPECT_EQ(html, "<html><body><span id=\"filepos7\"></span>é<span id=\"filepos10\"></span>&amp;b");
 }
 
+TEST(PalmBook, ParagraphsKeepTheirSpaceAndIndent)
+{
+    const std::pair<std::string, std::string> cases[] = {
+        {R"(<p height="0pt" width="1em">)", R"(<p height="0pt" width="1em">)"},
+        {R"(<p height="4em" width="0pt">)",
+         R"(<p style="margin-top: 4em; text-indent: 0; " height="4em" width="0pt">)"},
+        {"<DIV WIDTH=-20>", R"(<DIV style="padding-left: 20px; text-indent: -20px; " WIDTH=-20>)"},
+        {"<img height=9><p width=", "<img height=9><p width="},
+    };
+    for (const auto& [text, html] : cases)
+        EXPECT_EQ(mobiTextAsHtml(text, {}, ""), "<html><body>" + html);
+}
+
 // The codes 11, 10 and 01 are told by their first byte, 0011 to 0000 by the table of lengths.
 TEST(PalmBook, HuffmanPhrasesMayBePackedThemselves)
 {

@@ -43,7 +43,7 @@ std::string caseName(const testing::TestParamInfo<std::string>& book)
     return name;
 }
 
-// The converter numbers the items of inner lists "3.1." where a book may have "1.".
+// The converter numbers the items of inner lists "3.1." where a Word binary document has "1.".
 std::string withSimpleListNumbers(const std::string& text)
 {
     std::istringstream lines(text);
@@ -66,6 +66,8 @@ std::string expectedText(const std::string& book)
     if (name.starts_with("sherlock-holmes"))
         return readFile(sharedFile("books/expected/sherlock-holmes.txt"));
     const std::string text = readFile(sharedFile("books/expected/" + name + ".txt"));
+    if (book.starts_with("doc/"))
+        return withSimpleListNumbers(text);
     if (!book.starts_with("fb2/"))
         return text;
     // Before a FictionBook the converter puts its annotation, if any, and a table of contents.
@@ -153,7 +155,7 @@ TEST_P(SoundBook, HasTheExpectedWordsInOrder)
 {
     ASSERT_TRUE(open()) << utf8(viewer.failure);
     const Words shown = wordsOf(viewer.visibleText());
-    const Words expected = wordsOf(withSimpleListNumbers(expectedText(GetParam())));
+    const Words expected = wordsOf(expectedText(GetParam()));
     if (expected.empty())
         return;
     const size_t common = countCommonWords(expected, shown);
@@ -180,6 +182,8 @@ TEST_P(DamagedBook, EndsInTextOrInAMessage)
     const bool isOpen = open();
     const std::string text = viewer.visibleText();
     EXPECT_EQ(viewer.failure.isEmpty(), isOpen);
+    const bool hasNoText = GetParam() == "damaged/empty.txt" || GetParam() == "damaged/odd-4947285593948160.doc";
+    EXPECT_EQ(text.empty(), hasNoText);
     if (!isOpen && viewer.view.document()) {
         EXPECT_NE(text.find(utf8(viewer.failure)), std::string::npos);
     }

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "dom/document.h"
+#include "graphics/gray_draw_buf.h"
 #include "view/page_texts.h"
 #include "view/screen_word_picker.h"
 #include "view/setting_keys.h"
@@ -75,7 +76,7 @@ TEST_F(Reading, APlaceWhosePathLeadsNowhereIsFoundByItsShareOfTheBook)
     EXPECT_NEAR(view.currentPageIndex(), 13, 1);
 }
 
-TEST_F(Reading, TheCoverOutlastsANewLayout)
+TEST_F(Reading, TheCoverOutlastsANewLayoutAndReopening)
 {
     std::string book = novel();
     book.insert(book.find("</title-info>"), "<coverpage><image l:href='#c'/></coverpage>");
@@ -86,6 +87,86 @@ TEST_F(Reading, TheCoverOutlastsANewLayout)
     ASSERT_TRUE(view.pages()[0].isCover());
     set(Setting::kFontSize, "31");
     EXPECT_EQ(view.currentPageIndex(), 0);
+    view.savePosition();
+    ASSERT_TRUE(viewer.open(folder.file("covered.fb2")));
+    view.restorePosition();
+    EXPECT_EQ(view.currentPageIndex(), 0);
+}
+
+TEST_F(Reading, PagesOfFootnotesAloneAreNeverSkipped)
+{
+    std::string book = novel(2, 3);
+    std::string note;
+    for (int i = 0; i < 80; ++i)
+        note += "<p>A line of the note.</p>";
+    book.insert(book.find("</section>"), "<p>Cited<a type='note' l:href='#n'>1</a></p>");
+    book.insert(book.find("</FictionBook>"), "<body name='notes'><section id='n'>" + note + "</section></body>");
+    ASSERT_TRUE(open("noted.fb2", book));
+    view.checkRender();
+    ASSERT_EQ(view.pages()[2].height, 0);
+
+    view.jumpToPage(2);
+    EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), 0);
+    view.savePosition();
+    ASSERT_TRUE(viewer.open(folder.file("noted.fb2")));
+    view.restorePosition();
+    EXPECT_EQ(view.currentPageIndex(), 2);
+    set(Setting::kFontSize, "24");
+    EXPECT_TRUE(shows("Cited"));
+}
+
+TEST_F(Reading, TheRestOfATallLineIsNeverSkipped)
+{
+    ASSERT_TRUE(open("tall.html", "<html><body><p style='line-height: 40'>Tall</p>"
+                                  "<p style='page-break-before: always'>Next</p></body></html>"));
+    ASSERT_TRUE(view.jumpToPage(1));
+    ASSERT_EQ(view.totalPages(), 3);
+    EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), 0);
+}
+
+TEST_F(Reading, EachPageOfATallTableRowHasAPositionOfItsOwn)
+{
+    std::string lines;
+    for (int i = 0; i < 80; ++i)
+        lines += "line<br>";
+    ASSERT_TRUE(open("row.html", "<html><body><table><tr><td valign='top'>a</td><td>" + lines + "</td></tr></table>"));
+    for (int page = 0; view.jumpToPage(page); ++page)
+        EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), page);
+}
+
+TEST_F(Reading, TheReadersFaceStandsInForOnesThatAreNotThere)
+{
+    ASSERT_TRUE(open("faces.html", "<html><body style='font-family: Absent, sans-serif'><p id='p'>a <b id='b'>b</b> "
+                                   "<i id='m' style='font-family: Absent, monospace'>c</i></p></body></html>"));
+    const auto faceOf = [&](const Char32* id) {
+        view.checkRender();
+        return std::string(view.document()->elementById(id)->font()->typefaceName().view());
+    };
+    for (const char* face : {"PT Serif", "Liberation Serif", "FreeSerif"}) {
+        set(Setting::kFontFace, face);
+        EXPECT_EQ(faceOf(U"p"), face);
+        EXPECT_EQ(faceOf(U"b"), face);
+        EXPECT_NE(faceOf(U"m").find("Mono"), std::string::npos);
+    }
+}
+
+TEST_F(Reading, TheBoxOfAnUnreadablePictureKeepsItsThinFrame)
+{
+    writeFile(folder.file("a.svg"), "<svg xmlns='http://www.w3.org/2000/svg'/>");
+    ASSERT_TRUE(open("box.html", "<html><body><img style='width: 100%' src='a.svg'></body></html>"));
+    const std::string row = pixels().substr(200 * 400, 400);
+    EXPECT_EQ(std::ranges::count(row, '\xFF'), 398);
+}
+
+TEST_F(Reading, PicturesAreDitheredOnAPanelOfFewGrays)
+{
+    ASSERT_TRUE(open("gray.html", "<html><body><img style='width: 100%' src='data:image/gif;base64,"
+                                  "R0lGODlhAQABAIAAAHBwcHBwcCwAAAAAAQABAAACAkQBADs='></body></html>"));
+    LVGrayDrawBuf buffer(400, 600, 2);
+    view.drawScreenTo(buffer, 0, 0, false);
+    const uint8_t* row = buffer.rowPointer(200);
+    const uint8_t* next = buffer.rowPointer(201);
+    EXPECT_FALSE(std::equal(row, row + buffer.rowBytes(), next));
 }
 
 TEST_F(Reading, AHiddenPlaceLeadsToTheTextBehindIt)
@@ -159,6 +240,23 @@ TEST_F(Reading, ChaptersByContentsAndByMarks)
     const int oldPage = items[3]->page();
     set(Setting::kFontSize, "30");
     EXPECT_GT(view.getToc()->childAt(3)->page(), oldPage);
+}
+
+TEST_F(Reading, BooksWithoutSectionsHaveChaptersByTheirTitles)
+{
+    std::string lines;
+    for (int i = 0; i < 20; ++i)
+        lines += "\\uText\\u\n";
+    const std::pair<std::string, std::string> books[] = {
+        {"a.html", "<html><body><h1>One</h1><p>a</p><h1 style='page-break-before: always'>Two</h1><p>b</p>"},
+        {"a.pml", "\\X0One\\X0\n" + lines + "\\X0Two\\X0\n" + lines + lines},
+    };
+    for (const auto& [name, text] : books) {
+        ASSERT_TRUE(open(name, text));
+        ASSERT_EQ(view.getToc()->childCount(), 2) << name;
+        ASSERT_TRUE(view.jumpToChapter(1));
+        EXPECT_TRUE(shows("Two")) << name;
+    }
 }
 
 TEST_F(Reading, TheHeaderCountsDownToEachChaptersEnd)

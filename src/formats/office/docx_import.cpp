@@ -268,5 +268,5 @@ ImportResult importDocxBook(const BookImport& book)
             TextReader(part, styles, numbering, builder).read();
     }
     builder.finish();
-    return ImportResult::Done;
+    return builder.isEmpty() && !book.headerOnly ? ImportResult::Damaged : ImportResult::Done;
 }

@@ -11,19 +11,19 @@ constexpr std::pair<Name, TextMark> kSwitches[] = {
     {U"strike", MarkStrike}, {U"dstrike", MarkStrike}, {U"vanish", MarkHidden},
 };
 
-constexpr std::pair<Name, const Char32*> kMarkerStyles[] = {
-    {U"bullet", nullptr},
-    {U"none", U"none"},
-    {U"lowerLetter", U"lower-alpha"},
-    {U"upperLetter", U"upper-alpha"},
-    {U"lowerRoman", U"lower-roman"},
-    {U"upperRoman", U"upper-roman"},
+constexpr std::pair<Name, ListStyleType> kMarkerStyles[] = {
+    {U"bullet", ListStyleType::Disc},
+    {U"none", ListStyleType::None},
+    {U"lowerLetter", ListStyleType::LowerAlpha},
+    {U"upperLetter", ListStyleType::UpperAlpha},
+    {U"lowerRoman", ListStyleType::LowerRoman},
+    {U"upperRoman", ListStyleType::UpperRoman},
 };
 
-const Char32* markerStyleOf(Name numberFormat)
+ListStyleType markerStyleOf(Name numberFormat)
 {
-    const auto* row = std::ranges::find(kMarkerStyles, numberFormat, &std::pair<Name, const Char32*>::first);
-    return row == std::end(kMarkerStyles) ? U"decimal" : row->second;
+    const auto* row = std::ranges::find(kMarkerStyles, numberFormat, &std::pair<Name, ListStyleType>::first);
+    return row == std::end(kMarkerStyles) ? ListStyleType::Decimal : row->second;
 }
 
 size_t levelIndex(int level)
@@ -107,9 +107,11 @@ void DocxNumbering::startElement(Name name)
     } else if (name == U"lvl" || name == U"lvlOverride") {
         _level = levelIndex(attribute(U"ilvl").toInt());
     } else if (_definition && name == U"numFmt") {
-        (*_definition)[_level].markerStyle = markerStyleOf(value().view());
+        _definition->firstItems[_level].style = markerStyleOf(value().view());
+    } else if (_definition && name == U"lvlText") {
+        _definition->firstItems[_level].label = value();
     } else if (_definition && name == U"start") {
-        (*_definition)[_level].start = number;
+        _definition->firstItems[_level].number = number;
     } else if (_list && name == U"abstractNumId") {
         _list->definition = value().toInt();
     } else if (_list && name == U"startOverride") {
@@ -122,12 +124,6 @@ std::optional<ListItem> DocxNumbering::nextItem(const Formatting& paragraph)
     const auto list = paragraph.listId ? _lists.find(*paragraph.listId) : _lists.end();
     if (list == _lists.end())
         return {};
-    ByLevel<Level>& levels = _definitions[list->second.definition];
-    const size_t index = levelIndex(paragraph.listLevel.value_or(0));
-    Level& level = levels[index];
-    const std::optional<int> restart = std::exchange(list->second.restarts[index], std::nullopt);
-    level.lastNumber = restart ? *restart : level.lastNumber ? *level.lastNumber + 1 : level.start;
-    for (size_t deeper = index + 1; deeper < levels.size(); ++deeper)
-        levels[deeper].lastNumber.reset();
-    return ListItem{.level = int(index), .markerStyle = level.markerStyle, .number = *level.lastNumber};
+    const size_t level = levelIndex(paragraph.listLevel.value_or(0));
+    return _definitions[list->second.definition].next(int(level), std::exchange(list->second.restarts[level], {}));
 }

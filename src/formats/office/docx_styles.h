@@ -1,8 +1,6 @@
 // The two parts that say how a Word document's paragraphs look: its named styles, and its numbered and bulleted lists.
 #pragma once
 
-#include <array>
-
 #include "formats/element_reader.h"
 #include "formats/fiction_book_builder.h"
 
@@ -23,26 +21,17 @@ public:
     std::optional<ListItem> nextItem(const Formatting& paragraph);
 
 private:
-    template <class T>
-    using ByLevel = std::array<T, ListItem::kMaxLevel + 1>;
-
-    struct Level {
-        const Char32* markerStyle = nullptr;
-        int start = 1;
-        std::optional<int> lastNumber;
-    };
-
     // Lists of one definition count on from each other, unless they say where they start.
     struct List {
         int definition = 0;
-        ByLevel<std::optional<int>> restarts;
+        ByListLevel<std::optional<int>> restarts;
     };
 
     void startElement(std::u32string_view name) override;
 
-    std::map<int, ByLevel<Level>> _definitions;
+    std::map<int, ListCounter> _definitions;
     std::map<int, List> _lists;
-    ByLevel<Level>* _definition = nullptr; // those that are being read
+    ListCounter* _definition = nullptr; // those that are being read
     List* _list = nullptr;
     size_t _level = 0;
 };

@@ -34,6 +34,7 @@ private:
         bool isInParagraph = false;
         String32 listStyle;
         int listLevel = -1;
+        std::optional<ListItem> headingNumber;
         CellSpan span;
         int cellRepeats = 1;
         bool isDrawing = false; // this very element
@@ -54,7 +55,7 @@ private:
 
     FictionBookBuilder& _builder;
     std::vector<Context> _open;                   // from office:body inwards
-    std::array<ListItem, kMaxNesting + 1> _items; // the present one of each level
+    std::array<ListItem, kMaxNesting + 1> _items; // the present one of each level, with its pattern
     std::map<String32, int> _lastNumbers;         // of the outermost lists, by their style
     String32 _frameImage;
     int _noteCount = 0;
@@ -89,6 +90,8 @@ bool TextReader::startBlock(Name name, Context& context)
         if (name == U"h")
             context.formatting.setOutlineLevel(
                 std::clamp(attribute(U"outline-level").toInt(), 1, Formatting::kMaxHeadingLevel) - 1);
+        context.headingNumber =
+            name == U"h" && context.listLevel < 0 ? nextHeadingNumber(context.formatting) : std::nullopt;
     } else if (name == U"list") {
         startList(context);
     } else if (name == U"list-item" || name == U"list-header") {
@@ -193,10 +196,12 @@ void TextReader::endElement(Name name)
 
 void TextReader::endParagraph(const Context& context)
 {
-    ListItem* item = context.listLevel < 0 ? nullptr : &_items[size_t(context.listLevel)];
-    _builder.endParagraph(context.formatting, item);
-    if (item)
-        item->continuesItem = true;
+    if (context.listLevel < 0)
+        return _builder.endParagraph(context.formatting, context.headingNumber ? &*context.headingNumber : nullptr);
+    const std::span levels = std::span(_items).first(size_t(context.listLevel) + 1);
+    const ListItem item = labelledItem(levels);
+    _builder.endParagraph(context.formatting, &item);
+    levels.back().continuesItem = true;
 }
 
 // Only empty cells are ever repeated.
@@ -242,5 +247,5 @@ ImportResult importOdtBook(const BookImport& book)
         reader.readXml(content);
     }
     builder.finish();
-    return ImportResult::Done;
+    return builder.isEmpty() && !book.headerOnly ? ImportResult::Damaged : ImportResult::Done;
 }

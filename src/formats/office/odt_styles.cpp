@@ -5,15 +5,24 @@ namespace {
 using Name = std::u32string_view;
 
 constexpr int kMaxListNumber = 1'000'000;
+constexpr int kNoList = 0;
 constexpr int kLeastBoldWeight = 600;
 
-const Char32* markerStyleOf(Name numberFormat)
+ListStyleType markerStyleOf(Name numberFormat)
 {
-    constexpr std::pair<Name, const Char32*> kStyles[] = {
-        {U"", U"none"}, {U"a", U"lower-alpha"}, {U"A", U"upper-alpha"}, {U"i", U"lower-roman"}, {U"I", U"upper-roman"},
+    constexpr std::pair<Name, ListStyleType> kStyles[] = {
+        {U"", ListStyleType::None},        {U"a", ListStyleType::LowerAlpha}, {U"A", ListStyleType::UpperAlpha},
+        {U"i", ListStyleType::LowerRoman}, {U"I", ListStyleType::UpperRoman},
     };
-    const auto* row = std::ranges::find(kStyles, numberFormat, &std::pair<Name, const Char32*>::first);
-    return row == std::end(kStyles) ? U"decimal" : row->second;
+    const auto* row = std::ranges::find(kStyles, numberFormat, &std::pair<Name, ListStyleType>::first);
+    return row == std::end(kStyles) ? ListStyleType::Decimal : row->second;
+}
+
+// The parser trims the values of attributes, but a word stands apart from its number: "Chapter 1", "§ 1", "(1)".
+String32 withTrailingBlank(const String32& prefix)
+{
+    const bool isWord = prefix == U"§" || (prefix.length() > 1 && Name(U"([-").find(prefix.lastChar()) == Name::npos);
+    return isWord ? prefix + U" " : prefix;
 }
 
 } // namespace
@@ -25,13 +34,18 @@ void OdtStyleReader::startElement(Name name)
         NamedStyles::Style& style = (family == U"text" ? _textStyles : _paragraphStyles).define(attribute(U"name"));
         style.parent = attribute(U"parent-style-name");
         _style = &style.formatting;
+        if (hasAttribute(U"list-style-name") && !(attribute(U"list-style-name") == U"Outline"))
+            _style->listId = kNoList; // such headings are counted by the list that they stand in, or not at all
     } else if (name == U"list-style") {
         _listStyle = &(_listStyles[attribute(U"name")] = {});
         _style = nullptr;
+    } else if (name == U"outline-style") {
+        _listStyle = &_outline.firstItems;
+        _style = nullptr;
+    } else if (_listStyle && (name == U"list-level-style-number" || name == U"outline-level-style")) {
+        readNumberedLevel(*_listStyle);
     } else if (name.ends_with(U"-style") || name == U"style" || name == U"master-styles") {
         skipElement();
-    } else if (_listStyle && name == U"list-level-style-number") {
-        readNumberedLevel(*_listStyle);
     } else if (_style && name == U"text-properties") {
         readTextProperties(*_style);
     } else if (_style && name == U"paragraph-properties") {
@@ -74,9 +88,29 @@ void OdtStyleReader::readParagraphProperties(Formatting& formatting) const
 
 void OdtStyleReader::readNumberedLevel(ListStyle& list) const
 {
-    if (const int level = attribute(U"level").toInt(); level >= 1 && level <= int(list.size()))
-        list[size_t(level - 1)] = {.markerStyle = markerStyleOf(attribute(U"num-format").view()),
-                                   .number = listNumber(U"start-value", 1)};
+    const int level = attribute(U"level").toInt();
+    if (level < 1 || level > int(list.size()))
+        return;
+    String32 numbers;
+    for (int shown = level - std::clamp(attribute(U"display-levels").toInt(), 1, level) + 1; shown <= level; ++shown) {
+        if (shown == level || list[size_t(shown - 1)].style != ListStyleType::None)
+            numbers += String32(numbers.isEmpty() ? U"%" : U".%") + String32::fromInt(shown);
+    }
+    const ListStyleType style = markerStyleOf(attribute(U"num-format").view());
+    list[size_t(level - 1)] = {.style = style,
+                               .number = listNumber(U"start-value", 1),
+                               .label = withTrailingBlank(attribute(U"num-prefix")) +
+                                        (style == ListStyleType::None ? String32() : numbers) +
+                                        attribute(U"num-suffix")};
+}
+
+std::optional<ListItem> OdtStyleReader::nextHeadingNumber(const Formatting& heading)
+{
+    if (heading.listId == kNoList || attribute(U"is-list-header") == U"true")
+        return {};
+    const bool restarts = attribute(U"restart-numbering") == U"true";
+    return _outline.next(heading.headingLevel.value_or(1) - 1,
+                         restarts ? std::optional(listNumber(U"start-value", 1)) : std::nullopt);
 }
 
 int OdtStyleReader::listNumber(Name attributeName, int absent) const

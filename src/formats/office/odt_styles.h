@@ -2,8 +2,6 @@
 // text derives from their reader.
 #pragma once
 
-#include <array>
-
 #include "formats/element_reader.h"
 #include "formats/fiction_book_builder.h"
 
@@ -14,10 +12,11 @@ protected:
     Formatting paragraphStyle(const String32& name) const { return _paragraphStyles.resolve(name); }
     Formatting textStyle(const String32& name) const { return _textStyles.resolve(name); }
     ListItem firstItemOf(const String32& listStyle, int level) const;
+    std::optional<ListItem> nextHeadingNumber(const Formatting& heading); // of the heading that has just started
     int listNumber(std::u32string_view attributeName, int absent) const;
 
 private:
-    using ListStyle = std::array<ListItem, ListItem::kMaxLevel + 1>;
+    using ListStyle = ByListLevel<ListItem>;
 
     void readTextProperties(Formatting& formatting) const;
     void readParagraphProperties(Formatting& formatting) const;
@@ -26,6 +25,7 @@ private:
     NamedStyles _paragraphStyles;
     NamedStyles _textStyles;
     std::map<String32, ListStyle> _listStyles;
+    ListCounter _outline;
     Formatting* _style = nullptr; // those that are being read
     ListStyle* _listStyle = nullptr;
 };

@@ -1,8 +1,8 @@
 #include "formats/palm/ereader_import.h"
 
-#include "core/text/text_tools.h"
 #include "dom/build/document_writer.h"
 #include "dom/document.h"
+#include "formats/book_contents.h"
 #include "formats/palm/mobi_header.h"
 #include "formats/palm/palm_database.h"
 #include "stream/plain_text/pml_import.h"
@@ -65,20 +65,6 @@ void writeText(std::string_view text, ldomDocument& document)
     importer.finish();
     tags.close(U"body");
     tags.close(U"FictionBook");
-}
-
-// The writer has listed the sections, but most books mark their chapters with the kind of title that starts none.
-void listAllTitles(ldomDocument& document)
-{
-    document.toc()->clearChildren();
-    document.rootElement()->visitElements([&document](ldomNode* element) {
-        if (element->nameId() != ElementId::title)
-            return;
-        String32 title = dropSoftHyphens(element->textContent(' '));
-        title.compactSpaces(false, false, false);
-        if (!title.isEmpty())
-            document.toc()->addChild(title, ldomXPointerBase(element, 0), {});
-    });
 }
 
 } // namespace

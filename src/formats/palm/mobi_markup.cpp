@@ -31,15 +31,6 @@ void forEachPiece(std::string_view text, size_t start, Visit visit)
     }
 }
 
-size_t findIgnoringCase(std::string_view text, std::string_view lowerCaseWord)
-{
-    for (size_t i = 0; i < text.size(); ++i) {
-        if (startsWithIgnoringCase(text.substr(i), lowerCaseWord))
-            return i;
-    }
-    return text.npos;
-}
-
 std::optional<uint32_t> linkTargetOf(std::string_view tag)
 {
     const size_t attribute = startsWithIgnoringCase(tag, "<a") ? findIgnoringCase(tag, kLinkAttribute) : tag.npos;
@@ -49,6 +40,46 @@ std::optional<uint32_t> linkTargetOf(std::string_view tag)
     if (digits == tag.npos || std::from_chars(tag.data() + digits, tag.data() + tag.size(), offset).ec != std::errc())
         return std::nullopt;
     return offset;
+}
+
+// The value of an attribute that is a length, as CSS writes it; empty when there is none.
+std::string lengthIn(std::string_view tag, std::string_view attribute)
+{
+    const size_t name = findIgnoringCase(tag, attribute);
+    const size_t start = name == tag.npos ? tag.npos : tag.find_first_not_of("\"'", name + attribute.size());
+    const std::string_view rest = tag.substr(std::min(start, tag.size()));
+    const std::string length(rest.substr(0, rest.find_first_not_of("-.0123456789emptx%")));
+    return !length.empty() && isAsciiDigit(uint8_t(length.back())) ? length + "px" : length;
+}
+
+bool isZero(std::string_view length)
+{
+    return length.find_first_of("123456789") == length.npos;
+}
+
+// A paragraph's "height" is the space above it, its "width" the indent of its first line, which hangs when it is
+// negative. The usual indent is left to the reader's settings.
+std::string styleOfParagraph(std::string_view tag)
+{
+    std::string style;
+    if (const std::string space = lengthIn(tag, " height="); !isZero(space))
+        style += "margin-top: " + space + "; ";
+    const std::string indent = lengthIn(tag, " width=");
+    if (!indent.empty() && isZero(indent))
+        style += "text-indent: 0; ";
+    else if (indent.starts_with('-'))
+        style += "padding-left: " + indent.substr(1) + "; text-indent: " + indent + "; ";
+    return style;
+}
+
+// The style goes first: the other attributes add to it.
+std::string withStyle(std::string_view tag)
+{
+    const std::string_view start = tag.substr(0, tag.find(' '));
+    const bool isParagraph =
+        equalIgnoringCase(start, "<p") || equalIgnoringCase(start, "<div") || equalIgnoringCase(start, "<blockquote");
+    const std::string style = isParagraph ? styleOfParagraph(tag) : "";
+    return style.empty() ? std::string(tag) : std::string(tag).insert(start.size(), " style=\"" + style + "\"");
 }
 
 // An anchor must cut neither a character nor a reference to one in two.
@@ -97,7 +128,7 @@ void HtmlWriter::writeTag(std::string_view tag, size_t offset)
             .append("\">")
             .append(tag.ends_with("/>") ? "</a>" : "");
     else
-        _html += tag;
+        _html += withStyle(tag);
 }
 
 void HtmlWriter::writeText(std::string_view text, size_t offset)
@@ -153,12 +184,4 @@ std::string mobiTextAsHtml(std::string_view text, std::vector<uint32_t> targets,
 std::string mobiAnchorId(uint32_t offset)
 {
     return "filepos" + std::to_string(offset);
-}
-
-bool startsWithIgnoringCase(std::string_view text, std::string_view expected)
-{
-    const auto isSame = [](char letter, char unit) {
-        return unit == letter || (isAsciiLetter(uint8_t(unit)) && (unit | 0x20) == letter);
-    };
-    return text.size() >= expected.size() && std::equal(expected.begin(), expected.end(), text.begin(), isSame);
 }

@@ -11,6 +11,3 @@
 std::string mobiTextAsHtml(std::string_view text, std::vector<uint32_t> targets, std::string_view cover);
 
 std::string mobiAnchorId(uint32_t offset);
-
-// The expected text is in lower case.
-bool startsWithIgnoringCase(std::string_view text, std::string_view expected);

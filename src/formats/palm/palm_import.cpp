@@ -9,6 +9,7 @@
 #include "formats/palm/mobi_contents.h"
 #include "formats/palm/mobi_markup.h"
 #include "formats/palm/palm_database.h"
+#include "stream/encoding/ascii_chars.h"
 #include "stream/parser/html_parser.h"
 #include "stream/plain_text/text_parser_variants.h"
 #include "stream/stream_tools.h"

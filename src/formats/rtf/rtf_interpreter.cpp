@@ -109,6 +109,8 @@ void RtfInterpreter::leave(const Group& inner)
         break;
     case Destination::Marker:
         _marker = _gathered;
+        _marker.trim();
+        _isMarkerInNote = _now.isInNote;
         break;
     case Destination::Picture:
         addPicture();
@@ -125,6 +127,8 @@ void RtfInterpreter::leave(const Group& inner)
 void RtfInterpreter::finish()
 {
     decodeBytes();
+    if (!_marker.isEmpty())
+        endParagraph();
     _builder.finish();
 }
 
@@ -199,6 +203,7 @@ bool RtfInterpreter::controlParagraph(string_view word, int parameter)
         formatting.alignment = {};
         formatting.headingLevel = {};
         formatting.breaksPageBefore = {};
+        formatting.listLevel = {};
         _now.style = 0;
         _now.isInTable = false;
     } else if (const TextAlignment* alignment = lookUp(kAlignments, word)) {
@@ -207,6 +212,8 @@ bool RtfInterpreter::controlParagraph(string_view word, int parameter)
         _now.style = parameter;
     } else if (word == "outlinelevel") {
         formatting.setOutlineLevel(parameter);
+    } else if (word == "ilvl") {
+        formatting.listLevel = parameter;
     } else if (word == "pagebb") {
         formatting.breaksPageBefore = true;
     } else if (word == "intbl") {
@@ -256,6 +263,9 @@ void RtfInterpreter::addBytes(string_view bytes)
 
 int RtfInterpreter::codePage() const
 {
+    const bool isInfo = _now.destination == Destination::Title || _now.destination == Destination::Author;
+    if (isInfo && _documentCodePage) // it is set in no font
+        return _documentCodePage;
     if (const auto font = _fontCodePages.find(_now.font); font != _fontCodePages.end())
         return font->second;
     return _documentCodePage ? _documentCodePage : _now.language ? langIdToCodePage(_now.language) : kWesternCodePage;
@@ -360,7 +370,6 @@ void RtfInterpreter::beginNote()
 void RtfInterpreter::enterParagraph()
 {
     enterTable(_now.isInTable);
-    _builder.addText(std::exchange(_marker, {}).view(), 0);
 }
 
 void RtfInterpreter::endParagraph()
@@ -370,7 +379,10 @@ void RtfInterpreter::endParagraph()
     if (const auto style = _styleHeadingLevels.find(_now.style);
         style != _styleHeadingLevels.end() && !formatting.headingLevel)
         formatting.headingLevel = style->second;
-    _builder.endParagraph(formatting);
+    if (_marker.isEmpty() || _now.isInNote != _isMarkerInNote)
+        return _builder.endParagraph(formatting);
+    const ListItem item = itemWithLabel(std::exchange(_marker, {}), formatting.listLevel.value_or(0));
+    _builder.endParagraph(formatting, &item);
 }
 
 void RtfInterpreter::endCell()

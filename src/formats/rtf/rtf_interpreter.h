@@ -18,6 +18,7 @@ public:
     void addBytes(std::string_view bytes); // of text in the present code page, or of a picture as hexadecimal digits
     void addBinary(std::span<const uint8_t> bytes);
     void finish();
+    bool isEmpty() const { return _builder.isEmpty(); }
 
     enum class Destination {
         Text,
@@ -83,7 +84,8 @@ private:
     int _bytesToSkip = 0;
     Char32 _highSurrogate = 0;
     String32 _gathered; // the text of the destinations that name something
-    String32 _marker;   // of a list item; it waits for its paragraph, which says whether it is in a table
+    String32 _marker;   // of a list item; it waits for the end of its paragraph
+    bool _isMarkerInNote = false;
 
     std::vector<uint8_t> _picture;
     int _highDigit = -1;

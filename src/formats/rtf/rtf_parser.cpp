@@ -51,7 +51,7 @@ bool LVRtfParser::parseDocument()
             break;
     }
     interpreter.finish();
-    return true;
+    return _stopRequested || !interpreter.isEmpty();
 }
 
 int LVRtfParser::peekByte()

@@ -56,6 +56,7 @@ void paintImage(LVDrawBuf& buffer, const ImageSourceRef& image, bool keepAspect)
     }
     ZRLog::writeTrace("drawing image cover page %d x %d", width, height);
     buffer.setSmoothScaling(true);
+    buffer.setDitherImages(buffer.bitsPerPixel() < 8);
     buffer.drawImageDefault(image, (buffer.bufferWidth() - width + 1) / 2, (buffer.bufferHeight() - height + 1) / 2,
                             width, height);
 }
@@ -83,7 +84,7 @@ void paintBookCover(LVDrawBuf& buffer, const ImageSourceRef& image, bool keepAsp
     const int border = buffer.bufferWidth() / 40;
     const Rect panel{border, border, buffer.bufferWidth() - border, buffer.bufferHeight() - border};
     paintPanels(buffer, panel, colors);
-    if (!globalFontManager->findOrCreateFont(16, 400, false, GenericFontFamily::SansSerif, fontFaces)) {
+    if (!globalFontManager->findOrCreateFont(16, kRegularWeight, false, GenericFontFamily::SansSerif, fontFaces)) {
         ZRLog::writeError("Cannot get font for coverpage");
         return;
     }

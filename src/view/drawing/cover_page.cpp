@@ -47,9 +47,9 @@ void drawTexts(LVDrawBuf& buffer, const Rect& area, const String32& authors, con
                              kSourceColorNone, LSRC_ALIGN_CENTER, font->fontHeight() * 18 / 16);
     };
     const int size = fontSizeFor(area.width());
-    addLine(authors, size, 700, false);
-    addLine(title.isEmpty() ? U"no title" : title, size + 4, 700, false);
-    addLine(series, size - 3, 400, true);
+    addLine(authors, size, kBoldWeight, false);
+    addLine(title.isEmpty() ? U"no title" : title, size + 4, kBoldWeight, false);
+    addLine(series, size - 3, kRegularWeight, true);
 
     const int width = area.width() - area.width() / 4;
     const int height = text.format(width, area.height());

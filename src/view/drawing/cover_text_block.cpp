@@ -34,7 +34,7 @@ bool CoverTextBlock::fit()
 bool CoverTextBlock::layoutAtSize(int size)
 {
     _lines.clear();
-    _font = globalFontManager->findOrCreateFont(size, _look.bold ? 800 : 400, _look.italic,
+    _font = globalFontManager->findOrCreateFont(size, _look.bold ? 800 : kRegularWeight, _look.italic,
                                                 GenericFontFamily::SansSerif, _look.faces);
     if (!_font)
         return false;
@@ -65,7 +65,7 @@ bool CoverTextBlock::measure()
     int width = 0;
     for (String32& line : _lines) {
         line.trim();
-        width = std::max(width, _font->textWidth(line.data(), line.length()));
+        width = std::max(width, _font->textWidth(line));
     }
     return width < _area.width() && height() < _area.height();
 }
@@ -74,7 +74,7 @@ void CoverTextBlock::draw(LVDrawBuf& buffer, Alignment alignment, bool centerVer
 {
     int y = _area.top + (centerVertically ? (_area.height() - height()) / 2 : 0);
     for (const String32& line : _lines) {
-        const int slack = _area.width() - _font->textWidth(line.data(), line.length());
+        const int slack = _area.width() - _font->textWidth(line);
         const int x = _area.left + (alignment == Right ? slack : alignment == Center ? slack / 2 : 0);
         _font->drawText(buffer, x, y, line.data(), line.length(), '?', {.glyphColor = &_look.color});
         y += _lineHeight;

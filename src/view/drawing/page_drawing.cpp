@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr Color32 kRgb = 0xFFFFFF;
-
 // The left page of a spread names the authors, the right one tells all the rest.
 uint32_t spreadHeaderItems(uint32_t items, int pageIndex)
 {
@@ -26,7 +24,8 @@ void LVDocView::drawScreenTo(LVDrawBuf& buffer, int y, int pageIndex, bool resiz
         buffer.resizeTo(_width, _height);
     buffer.resetClipRectangle();
     buffer.setForeground(_textColor);
-    buffer.setSmoothScaling(true); // or small print in a picture can't be read
+    buffer.setSmoothScaling(true);                     // or small print in a picture can't be read
+    buffer.setDitherImages(buffer.bitsPerPixel() < 8); // or few grays make blots of a photograph
     buffer.setSkipClippedGlyphs(true);
     paintBackground(buffer);
     if (!_document || !_document->rootElement() || !_mainFont || !_headerFont)
@@ -44,7 +43,7 @@ void LVDocView::paintBackground(LVDrawBuf& buffer, int transparency)
     if (transparency <= 0)
         buffer.clearTo(_backgroundColor);
     else
-        buffer.fillRectangle(buffer.fullRect(), (_backgroundColor & kRgb) | Color32(transparency) << 24);
+        buffer.fillRectangle(buffer.fullRect(), (_backgroundColor & kRgbBits) | Color32(transparency) << 24);
 
     if (buffer.bitsPerPixel() == 32 && pagesOnScreen() == 2) {
         const int fold = buffer.bufferWidth() / 2;
@@ -62,8 +61,10 @@ void LVDocView::drawPages(LVDrawBuf& buffer, int firstIndex)
 void LVDocView::DrawDocument(LVDrawBuf& buffer, const PageEntry& page, const Rect& pageRect)
 {
     buffer.setClipRectangle(pageRect);
-    if (page.isCover())
-        return drawCoverTo(buffer, pageRect);
+    if (page.isCover()) {
+        const int right = pagesOnScreen() == 2 ? _pageRects[1].left : pageRect.right; // clear of the page beside it
+        return drawCoverTo(buffer, {pageRect.left, pageRect.top, std::min(right, pageRect.right), pageRect.bottom});
+    }
 
     int top = pageRect.top + _margins.top;
     if (hasHeader()) {
@@ -113,7 +114,7 @@ void LVDocView::drawFootnotes(LVDrawBuf& buffer, const PageEntry& page, const Re
                                                                : textBand.left + _margins.left;
     const int ruleY = top - _fontSize / 3;
     buffer.resetClipRectangle();
-    buffer.fillRectangle({ruleLeft, ruleY, ruleLeft + ruleWidth, ruleY + 1}, (_textColor & kRgb) | kFaint);
+    buffer.fillRectangle({ruleLeft, ruleY, ruleLeft + ruleWidth, ruleY + 1}, (_textColor & kRgbBits) | kFaint);
 }
 
 void LVDocView::drawScroll(LVDrawBuf& buffer, int y)

@@ -29,15 +29,10 @@ int thinLine()
     return std::max(applyRenderDpi(7) / 10, 1);
 }
 
-int widthOf(const String32& text, LVFont& font)
-{
-    return font.textWidth(text.data(), text.length());
-}
-
 // Gives the text's left end.
 int drawTextEndingAt(LVDrawBuf& buffer, LVFont& font, const String32& text, int right, int top)
 {
-    const int left = right - widthOf(text, font);
+    const int left = right - font.textWidth(text);
     font.drawText(buffer, left, top, text.data(), text.length(), ' ');
     return left;
 }
@@ -45,10 +40,10 @@ int drawTextEndingAt(LVDrawBuf& buffer, LVFont& font, const String32& text, int 
 String32 fitTextWithEllipsis(const String32& text, LVFont& font, int maxWidth)
 {
     constexpr int kMaxShownLength = 500; // no screen shows more; a title may be a whole paragraph
-    if (text.length() <= kMaxShownLength && widthOf(text, font) <= maxWidth)
+    if (text.length() <= kMaxShownLength && font.textWidth(text) <= maxWidth)
         return text;
     for (int length = std::min(text.length() - 1, kMaxShownLength); length >= 2; --length) {
-        if (const String32 shortened = text.substr(0, length) + U"..."; widthOf(shortened, font) <= maxWidth)
+        if (const String32 shortened = text.substr(0, length) + U"..."; font.textWidth(shortened) <= maxWidth)
             return shortened;
     }
     return {};
@@ -192,7 +187,7 @@ void LVDocView::paintHeaderTitle(LVDrawBuf& buffer, const Rect& area, int textTo
 
     const int room = area.width() - kRightGap;
     String32 text = authors.isEmpty() || title.isEmpty() ? authors + title : authors + U".  " + title;
-    if (widthOf(text, *_headerFont) >= room && !authors.isEmpty() && !title.isEmpty())
+    if (_headerFont->textWidth(text) >= room && !authors.isEmpty() && !title.isEmpty())
         text = pageIndex % 2 ? title : authors;
     text = fitTextWithEllipsis(text, *_headerFont, room);
     _headerFont->drawText(buffer, area.left, textTop, text.data(), text.length(), ' ');
@@ -271,7 +266,7 @@ int LVDocView::paintFrontLightStatus(LVDrawBuf& buffer, const Rect& area, int te
         return 0;
 
     const String32 text = frontLightText();
-    int width = iconSize + iconSize / 4 + widthOf(text, *_headerFont);
+    int width = iconSize + iconSize / 4 + _headerFont->textWidth(text);
     if (text.isEmpty() || width > room)
         width = iconSize;
     else

@@ -66,16 +66,23 @@ void LVDocView::restorePosition()
         return;
     checkRender(); // the layout may add the boxes that an old path counts
     const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize());
+    const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize());
     if (!position.isSet()) {
         ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",
                          string32ToUtf8(fileName()).data(), int(fileSize()));
         // A later version may build another tree from the same book. The share of it that was read still holds.
-        if (const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize()))
+        if (entry)
             jumpToY(int(int64_t(docFullHeight()) * entry->lastPosition.percent / kWholeBook));
         return;
     }
     ZRLog::writeInfo("LVDocView::restorePosition() - last position is found");
     jumpToPointer(position);
+
+    // A page without text of its own, such as the cover, borrows a neighbour's position: its number tells them apart.
+    const ZRHistoryBookmark& last = entry->lastPosition;
+    if (isPageMode() && isPageIndex(last.page) && last.page != pageOfPointer(position) &&
+        firstPositionOn(_pages[last.page]).toStoredPathString() == last.startText)
+        jumpToPage(last.page);
     refreshBookmarkHighlights();
 }
 

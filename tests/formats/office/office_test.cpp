@@ -79,7 +79,11 @@ std::string docx(const std::string& body)
     const std::string numbering = "<w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:start w:val='3'/><w:numFmt "
                                   "w:val='lowerRoman'/></w:lvl>"
                                   "<w:lvl w:ilvl='1'><w:numFmt w:val='bullet'/></w:lvl></w:abstractNum>"
-                                  "<w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num>";
+                                  "<w:abstractNum w:abstractNumId='1'><w:lvl w:ilvl='0'><w:numFmt w:val='upperRoman'/>"
+                                  "<w:lvlText w:val='Book %1'/></w:lvl><w:lvl w:ilvl='1'><w:numFmt w:val='decimal'/>"
+                                  "<w:lvlText w:val='%1.%2%9'/></w:lvl></w:abstractNum>"
+                                  "<w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num>"
+                                  "<w:num w:numId='2'><w:abstractNumId w:val='1'/></w:num>";
     const std::string notes = "<w:footnote w:id='0'><w:p><w:r><w:t>separator</w:t></w:r></w:p></w:footnote>"
                               "<w:footnote w:id='7'><w:p><w:r><w:t>note</w:t></w:r></w:p></w:footnote>";
     return makeZip({
@@ -108,7 +112,7 @@ std::string paragraph(const std::string& content, const std::string& properties 
     return "<w:p><w:pPr>" + properties + "</w:pPr>" + content + "</w:p>";
 }
 
-std::string odt(const std::string& text, const std::string& manifest = "")
+std::string odt(const std::string& text, const std::string& manifest = "", const std::string& moreStyles = "")
 {
     const std::string styles = "<style:style style:name='Base' style:family='paragraph'><style:text-properties "
                                "fo:font-weight='bold'/></style:style>"
@@ -123,7 +127,7 @@ std::string odt(const std::string& text, const std::string& manifest = "")
         {"mimetype", "application/vnd.oasis.opendocument.text"},
         {"META-INF/manifest.xml", xml("manifest:manifest", manifest)},
         {"meta.xml", xml("office:meta", "<dc:title>Tides</dc:title>")},
-        {"styles.xml", xml("office:styles", styles)},
+        {"styles.xml", xml("office:styles", styles + moreStyles)},
         {"content.xml",
          xml("office:document-content", own + "<office:body><office:text>" + text + "</office:text></office:body>")},
     });
@@ -139,6 +143,11 @@ TEST_F(Office, Docx)
     const auto item = [](const char* text, const std::string& level) {
         return paragraph(run(text), "<w:numPr><w:ilvl w:val='" + level + "'/><w:numId w:val='1'/></w:numPr>");
     };
+    const auto numbered = [](const std::string& text, const std::string& level, const std::string& properties) {
+        return paragraph(run(text),
+                         properties + "<w:numPr><w:ilvl w:val='" + level + "'/><w:numId w:val='2'/></w:numPr>");
+    };
+    const std::string heading = "<w:pStyle w:val='Titre'/>";
     const auto cell = [](const std::string& content, const std::string& properties) {
         return "<w:tc><w:tcPr>" + properties + "</w:tcPr>" + paragraph(content) + "</w:tc>";
     };
@@ -156,10 +165,18 @@ TEST_F(Office, Docx)
          "<section><title><p>A</></><section><title><p>B</></></></><section><title><p>C</></></>"},
         {"lists", item("a", "0") + item("b", "1") + paragraph(run("c")) + item("d", "0"),
          roman + "<li value='3'><p>a</><ul><li><p>b</></></></></><p>c</>" + roman + "<li value='4'><p>d</></></>"},
+        {"numbered headings and labels",
+         numbered("A", "0", heading) + numbered("a", "1", "") + numbered("b", "1", "") + numbered("", "0", heading) +
+             numbered("c", "1", ""),
+         "<section><title><p>Book I A</></><ol type='labelled'><li><p>I.1 a</></><li><p>I.2 b</></></></>"
+         "<section><title><p>Book II </></><ol type='labelled'><li><p>II.1 c</></></></>"},
         {"spans",
          "<w:tbl><w:tr>" + cell(run("a"), "<w:gridSpan w:val='2'/>") + cell(run("b"), "<w:vMerge w:val='restart'/>") +
              "</w:tr><w:tr>" + cell(run("c"), "") + cell("", "") + cell("", "<w:vMerge/>") + "</w:tr></w:tbl>",
-         "<table><tr><td colspan='2'><p>a</></><td rowspan='2'><p>b</></></><tr><td><p>c</></><td></></></>"},
+         "<table><tr><td colspan='2'><p>a</></><td "
+         "rowspan='2'><p>b</></></><tr><td><p>c</></><td><empty-line></></></></>"},
+        {"a table to fill in", "<w:tbl><w:tr>" + cell("", "") + "</w:tr></w:tbl>",
+         "<table style='width: 100%; '><tr><td><empty-line></></></></>"},
         {"links",
          paragraph("<w:bookmarkStart w:name='m'/><w:hyperlink r:id='h'>" + run("a") + "</w:hyperlink>" +
                    field("begin") + "<w:r><w:instrText> HYPERLINK \\l \"m\" \\o \"tip\"</w:instrText></w:r>" +
@@ -229,6 +246,23 @@ TEST_F(Office, Odt)
     EXPECT_EQ(utf8(viewer.failure), "This book is protected");
 }
 
+TEST_F(Office, OdtNumbersItsHeadingsAndLabelsItsLists)
+{
+    const std::string styles =
+        "<style:style style:name='Plain' style:family='paragraph' style:list-style-name=''/>"
+        "<text:outline-style><text:outline-level-style text:level='1' style:num-format='1' style:num-prefix='Day '/>"
+        "<text:outline-level-style text:level='2' style:num-format='a' text:display-levels='2'/></text:outline-style>"
+        "<text:list-style style:name='M'><text:list-level-style-number text:level='1' style:num-format='1' "
+        "style:num-prefix='No. ' text:start-value='4'/></text:list-style>";
+    const std::string text =
+        "<text:h text:style-name='Plain'>P</text:h><text:h>A</text:h><text:h text:outline-level='2'>B</text:h>"
+        "<text:list "
+        "text:style-name='M'><text:list-item><text:p>a</text:p><text:p>b</text:p></text:list-item></text:list>";
+    EXPECT_EQ(import(odt(text, "", styles), DocFormatOdt),
+              "<section><title><p>P</></></><section><title><p>Day 1 A</></><section><title><p>1.a B</></>"
+              "<ol type='labelled'><li><p>No. 4 a</><p>b</></></></></>");
+}
+
 TEST_F(Office, Fb3)
 {
     const std::string book = makeZip({
@@ -265,20 +299,32 @@ TEST_F(Office, Rtf)
         {"characters", R"(\'e0{\f1 \'82\'a0}\u8212?\uc2\u-10179??\u-8704\'3f\'3f\emdash\{\par)", "<p>аあ—😀—{</>"},
         {"headings", R"(\s1 A\par\pard\qr b\par)", "<section><title><p>A</></><p style='text-align: right; '>b</></>"},
         {"tables", R"(\trowd\intbl a\par b\cell\cell\row\intbl c\cell\row\pard d)",
-         "<table><tr><td><p>a</><p>b</></><td></></><tr><td><p>c</></></></><p>d</>"},
+         "<table><tr><td><p>a</><p>b</></><td><empty-line></></></><tr><td><p>c</></></></><p>d</>"},
         {"fields", R"({\field{\*\fldinst{HYPERLINK "https://e.org/"}}{\fldrslt a}}b)",
          "<p><a href='https://e.org/'>a</>b</>"},
         {"pictures", R"({\*\shppict{\pict\pngblip\bin3 }\{}}{\nonshppict{\pict\jpegblip 00}}{\pict\wmetafile8 00})",
          "<p style='text-align: center; text-indent: 0; '><image href='@blob#image1'></></>"},
         {"list items in cells",
          R"(\intbl a\cell{\listtext\pard\u-3913?\tab}b\cell\row{\listtext 1.\tab}\pard c{\deleted x})",
-         "<table><tr><td><p>a</></><td><p>• b</></></></><p>1. c</>"},
+         "<table><tr><td><p>a</></><td><ul><li><p>b</></></></></></><ol style='list-style-type: decimal'><li "
+         "value='1'><p>c</></></>"},
+        {"nested lists", R"({\listtext\bullet\tab}\pard a\par{\listtext 2.1\tab}\pard\ilvl1 b\par\pard c)",
+         "<ul><li><p>a</><ol type='labelled'><li><p>2.1 b</></></></></><p>c</>"},
         {"notes", R"(a{\super\chftn{\*\footnote\pard{\chftn} note}}b)", "<p>a" + kNoteLink + "b</>" + kNote},
         {"wild", std::string(5000, '{') + R"(a\bin2000000000 x)", "<p>a</>"},
     };
     for (const Case& c : cases)
         EXPECT_EQ(import(head + c.source + "}", DocFormatRtf), c.expected) << c.what;
     EXPECT_EQ(utf8(viewer.view.bookTitle()), "Tides");
+
+    import(R"({\rtf1\ansicpg1251\deff0{\fonttbl{\f0\fcharset0 Times;}}{\info{\title \'df}}a})", DocFormatRtf);
+    EXPECT_EQ(utf8(viewer.view.bookTitle()), "Я");
+}
+
+TEST_F(Office, ADocumentOfWhichNothingIsLeftSaysSo)
+{
+    for (const std::string& bytes : {docx("<w:p>"), odt(""), std::string(R"({\rtf1{\fonttbl lost})")})
+        EXPECT_FALSE(viewer.open(streamOf(bytes), U"book"));
 }
 
 TEST_F(Office, TablesNestedWithoutEndKeepTheirText)
