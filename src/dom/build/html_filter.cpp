@@ -100,6 +100,7 @@ ldomNode* ldomDocumentWriterFilter::OnTagOpen(const Char32* prefix, const Char32
     else
         applyAutoCloseRule(nameId);
     _tagBodySeen = false;
+    _styleAdditions = 0;
     _tagSwallowed = placement == Placement::Dropped;
     if (_tagSwallowed)
         return currentNode();
@@ -134,7 +135,9 @@ void ldomDocumentWriterFilter::OnTagAttribute(const Char32* prefix, const Char32
 
 void ldomDocumentWriterFilter::appendStyleAttribute(const String32& css)
 {
-    if (!_current || css.isEmpty())
+    // The document keeps every value that an attribute has had, and a tag that never ends has thousands of attributes.
+    constexpr int kMaxAdditions = 16;
+    if (!_current || css.isEmpty() || ++_styleAdditions > kMaxAdditions)
         return;
     String32 style = currentNode()->attributeValue(AttributeId::style);
     if (!style.isEmpty() && style.lastChar() != ';')

@@ -90,6 +90,7 @@ private:
     std::span<const AutoCloseRule> _autoCloseRules;
     bool _usesHtmlRules;
 
+    int _styleAdditions = 0; // since the last start tag began
     bool _tagBodySeen = true;
     bool _tagSwallowed = false;
     bool _closeAtOnce = false;

@@ -1,6 +1,7 @@
 // Where a position stands on the laid-out document: a caret, or the rectangle of its character.
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 #include "dom/document.h"
 #include "dom/dom_versions.h"
@@ -33,6 +34,25 @@ bool findFinalBlock(ldomNode* node, ldomNode*& block)
     return true;
 }
 
+bool liesBehind(const TextSource& source, const ldomXPointerEx& position)
+{
+    return source.node && ldomXPointerEx(source.node, source.sourceOffset).comparePosition(position) > 0;
+}
+
+// Leaves out sources that are known to lie before the position. Texts and objects stand in the order of the tree.
+std::span<const TextSource> sourcesFrom(std::span<const TextSource> sources, const ldomXPointerEx& position)
+{
+    std::vector<size_t> ordered;
+    for (size_t i = 0; i < sources.size(); ++i) {
+        const TextSource& source = sources[i];
+        if (source.node && !source.isFloat() && (source.isObject() || source.node->isText()))
+            ordered.push_back(i);
+    }
+    const auto behind =
+        std::ranges::partition_point(ordered, [&](size_t i) { return !liesBehind(sources[i], position); });
+    return behind == ordered.begin() ? sources : sources.subspan(behind[-1]);
+}
+
 // In the source of the position's node; for a node that made none, at the start of the next source or of the last.
 SourcePlace findSource(const FormattedText& text, const ldomXPointerBase& position)
 {
@@ -44,11 +64,11 @@ SourcePlace findSource(const FormattedText& text, const ldomXPointerBase& positi
 
     const ldomXPointerEx wanted(position);
     SourcePlace last;
-    for (const TextSource& source : sources) {
+    for (const TextSource& source : sourcesFrom(sources, wanted)) {
         if (source.isFloat())
             continue;
         last = {&source, 0};
-        if (source.node && ldomXPointerEx(source.node, source.sourceOffset).comparePosition(wanted) > 0)
+        if (liesBehind(source, wanted))
             break;
     }
     return last;

@@ -38,8 +38,9 @@ private:
     {
         const PixelArray<Color32> row = allocatePixels<Color32>(_width, 1); // black
         for (int y = 0; row && y < _height; ++y) {
-            const Color32 inside = y == 0 || y == _height - 1 ? 0x000000 : 0xFFFFFF;
-            std::fill(row.get() + 1, row.get() + std::max(_width - 1, 1), inside);
+            const bool isLast = y == _height - 1;
+            if (y == 1 || isLast) // the rows between them are alike, and a stylesheet may ask for very many
+                std::fill(row.get() + 1, row.get() + std::max(_width - 1, 1), isLast ? kBlackColor : kWhiteColor);
             if (!callback.lineDecoded(*this, y, row.get()))
                 return;
         }
@@ -98,6 +99,11 @@ ImageSourceRef makeXpmImageSource(std::span<const char* const> lines)
 ImageSourceRef makeDummyImageSource(ldomNode* node, int width, int height)
 {
     return ImageSourceRef(new LVDummyImageSource(node, width, height));
+}
+
+bool isDummyImageSource(const LVImageSource& source)
+{
+    return dynamic_cast<const LVDummyImageSource*>(&source) != nullptr;
 }
 
 ImageSourceRef makeDrawBufImageSource(const LVRef<LVDrawBuf>& buffer)

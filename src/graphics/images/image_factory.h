@@ -22,6 +22,7 @@ ImageSourceRef makeXpmImageSource(std::span<const char* const> lines);
 
 // A white box in a black frame.
 ImageSourceRef makeDummyImageSource(ldomNode* node, int width, int height);
+bool isDummyImageSource(const LVImageSource& source);
 
 // Shows the pixels that the buffer has at the time.
 ImageSourceRef makeDrawBufImageSource(const LVRef<LVDrawBuf>& buffer);

@@ -91,6 +91,16 @@ TEST(DocumentWriter, SectionsMakeTheTableOfContents)
     EXPECT_TRUE(document->positionFromString(U"/FictionBook/body[2]").node()->hasAttribute(AttributeId::NonLinear));
 }
 
+TEST(DocumentWriter, SectionsThatNeverEndDoNotFloodTheContents)
+{
+    std::string markup = "<FictionBook><body>";
+    for (int i = 0; i < 2000; ++i)
+        markup += "<section>";
+    const auto document = emptyDocument();
+    parseXmlInto(*document, markup);
+    EXPECT_LT(outline(*document->toc()).size(), 500u);
+}
+
 TEST(DocumentWriter, StopsBehindTheDescriptionWhenAskedForTheHeader)
 {
     const auto document = emptyDocument();

@@ -123,6 +123,16 @@ TEST(HtmlFilter, TurnsOldAttributesIntoCss)
     });
 }
 
+TEST(HtmlFilter, AnEndlessTagDoesNotHeapUpStyles)
+{
+    std::string tag = "<p";
+    for (int i = 0; i < 2000; ++i)
+        tag += " style='color: red' align=left";
+    const std::string tree = treeOf(tag + "><p align=right style='color: blue'>");
+    EXPECT_LT(tree.size(), 1000u);
+    EXPECT_NE(tree.find("text-align: right; color: blue"), std::string::npos);
+}
+
 TEST(HtmlFilter, TakesTheTitleFromTheHead)
 {
     EXPECT_EQ(utf8(parseHtml("<title> A book </title>")->docProps()->textOr("doc.title", "")), "A book");

@@ -102,6 +102,18 @@ TEST_P(Geometry, APointLeadsToTheNearestPlaceBetweenCharacters)
     EXPECT_EQ(book->rootElement()->finalBlockAtPoint({5, 80}), book.byId("c"));
 }
 
+TEST(GeometryOfAnchors, AnEmptyElementStandsWhereTheNextTextOrBoxBegins)
+{
+    constexpr int kCount = 30;
+    std::string line;
+    for (int i = 0; i < kCount; ++i)
+        line += "<a id='" + std::to_string(i) + "'></a>" + (i % 3 ? "x" : "<span>y</span>");
+    StyledDocument book("<p>" + line + "</p>", "p { margin: 0; text-indent: 0 } span { display: inline-block }");
+    book.layOut(400, 500);
+    for (int i = 0; i < kCount; ++i)
+        EXPECT_EQ(ldomXPointerBase(book.byId(std::to_string(i).c_str()), 0).screenPoint().x, 10 * i);
+}
+
 TEST(GeometryAndBack, EveryLetterIsFoundWhereItIsSaidToStand)
 {
     const std::string endless(700, 'w');

@@ -91,6 +91,7 @@ TEST(ImageFactory, DrawsPlaceholders)
     EXPECT_EQ(box.rows.at(0), (std::vector<Color32>{0, 0, 0, 0}));
     EXPECT_EQ(box.rows.at(1), (std::vector<Color32>{0, 0xFFFFFF, 0xFFFFFF, 0}));
     EXPECT_EQ(box.rows.at(2), box.rows.at(0));
+    EXPECT_EQ(DecodedImage(makeDummyImageSource(nullptr, 4, 5)).rows.at(3), box.rows.at(1));
     EXPECT_EQ(DecodedImage(makeDummyImageSource(nullptr, 1, 1)).rows.at(0), (std::vector<Color32>{0}));
     for (const Point& size : {Point{0, 3}, Point{3, 0}, Point{-3, -3}}) {
         const DecodedImage empty(makeDummyImageSource(nullptr, size.x, size.y));
