@@ -8,6 +8,7 @@
 #include "core/pack_buffer.h"
 #include "dom/cache/blob_cache.h"
 #include "dom/render_settings.h"
+#include "dom/section_list.h"
 #include "dom/toc.h"
 #include "dom/tree/document_base.h"
 #include "graphics/fonts/document_font_list.h"
@@ -15,6 +16,7 @@
 #include "graphics/images/image_source.h"
 #include "stream/container.h"
 
+class FormulaTwins;
 class PageList;
 class StyleMemo;
 class ldomXRangeList;
@@ -62,6 +64,7 @@ public:
 
     TocEntry* toc() { return &_toc; } // the root
     LVPageMap* pageMap() { return &_pageMap; }
+    const std::vector<BookSection>& sections() const { return _sections.items; } // as of the last layout
     ldomXRangeList& selections() { return *_selections; }
     DocumentFontList& embeddedFonts() { return _embeddedFonts; }
     ldomBlobCache& blobCache() { return _blobCache; }
@@ -109,10 +112,8 @@ public:
     bool updateImageScaling(ZRPropAccessor& properties, int fontSize); // true when it changed
     const TextSpacing& textSpacing() const { return _textSpacing; }
     bool setTextSpacing(const TextSpacing& spacing); // true when it changed
-    const HighlightOptions& highlightOptions() const { return _highlightOptions; }
     void setHighlightOptions(const HighlightOptions& options) { _highlightOptions = options; }
 
-    const RenderContext& renderContext() const { return _renderContext; }
     uint32_t renderContextHash() const { return _renderContext.hash(); } // changes whenever the pages may have
     void updateRenderContext(); // notes that the elements' styles are those of the present settings
     bool checkRenderContext();  // whether they still are
@@ -190,6 +191,7 @@ public:
     // By the node index of a list: the item whose number was counted last.
     LVBucketMap<uint32_t, NumberedItem>& lastNumberedItems() { return _lastNumberedItems; }
     std::shared_ptr<StyleMemo>& styleMemo() { return _styleMemo; } // null until the first element is styled
+    FormulaTwins* formulaTwins() const { return _formulaTwins; }   // null but while the document is laid out
 
     void clearNodeAuxData() override;
     std::unique_ptr<DocStyleSheet>& mathStyleSheet() { return _mathStyleSheet; } // null until the first formula
@@ -231,6 +233,7 @@ private:
 
     TocEntry _toc{this};
     LVPageMap _pageMap{this};
+    SectionList _sections;
     std::unique_ptr<ldomXRangeList> _selections;
     DocumentFontList _embeddedFonts;
     ldomBlobCache _blobCache;
@@ -241,6 +244,7 @@ private:
     LVBucketMap<uint32_t, NumberedItem> _lastNumberedItems;
     std::shared_ptr<StyleMemo> _styleMemo;
     std::unique_ptr<DocStyleSheet> _mathStyleSheet;
+    FormulaTwins* _formulaTwins = nullptr;
 
     LVCountedRef<StyleRecord> _defaultStyle;
     FontRef _defaultFont;

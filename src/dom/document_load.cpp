@@ -120,6 +120,12 @@ bool ldomDocument::loadCacheFileContent(CacheLoadingCallback* loading, LVDocView
     if (!loadBlock(file, CacheBlockType::Toc, "Error while reading TOC data", "TOC data deserialization is failed",
                    [&](PackBuffer& buffer) { return _toc.deserialize(this, buffer); }))
         return false;
+    if (!file.findBlock(CacheBlockType::Sections, 0)) // older files
+        _sections = SectionList::of(*this);
+    else if (!loadBlock(file, CacheBlockType::Sections, "Error while reading section data",
+                        "Section data deserialization is failed",
+                        [&](PackBuffer& buffer) { return _sections.deserialize(buffer); }))
+        return false;
 
     beginStep(progress, 85, "PageMap");
     if (!loadBlock(file, CacheBlockType::PageMap, "Error while reading PageMap data",

@@ -6,9 +6,11 @@
 #include <utility>
 
 #include "core/docview_callback.h"
+#include "core/hash.h"
 #include "core/log.h"
 #include "dom/document.h"
 #include "render/block/block_layout.h"
+#include "render/mathml/formula_twins.h"
 #include "render/pages/page_list.h"
 #include "render/pages/page_split_context.h"
 #include "style/css/style_sheet.h"
@@ -176,12 +178,17 @@ bool ldomDocument::setTextSpacing(const TextSpacing& spacing)
 
 void ldomDocument::hashNodeStyles()
 {
+    std::vector<uint32_t> fontHashes;
+    for (const FontRef& font : fontTable().toIndexedList())
+        fontHashes.push_back(hashFontRef(font));
+
     uint32_t hash = 0;
     _nodeDisplayStyleHash = 0;
     forEachElement([&](const ldomNode* element) {
         const NodeStyleSlot slot = nodeStyleSlot(element->nodeIndex());
         const StyleRef& style = styleTable().valueAt(slot.styleIndex);
-        hash = mixHash(hash, style ? style->computeHash() : 0, hashFontRef(fontTable().valueAt(slot.fontIndex)));
+        hash = mixHash(hash, style ? style->computeHash() : 0,
+                       fontHashes[slot.fontIndex < fontHashes.size() ? slot.fontIndex : 0]);
         if (style)
             _nodeDisplayStyleHash = mixHash(_nodeDisplayStyleHash, displayHashOf(*style));
     });
@@ -337,7 +344,13 @@ void ldomDocument::layOut(PageList& pages, LVDocViewCallback* callback, int topO
 
     ZRLog::writeTrace("rendering...");
     rootElement()->resetRenderBoxesRecursive(); // styling has used the boxes for its notes
-    layoutBlockElement(context, rootElement(), 0, topOffset, _pageWidth, leftOverflow, rightOverflow);
+    {
+        FormulaTwins twins;
+        _formulaTwins = &twins;
+        layoutBlockElement(context, rootElement(), 0, topOffset, _pageWidth, leftOverflow, rightOverflow);
+        _formulaTwins = nullptr;
+    }
+    _sections = SectionList::of(*this);
     _isRendered = true;
     releaseUnusedFonts();
     ZRLog::writeTrace("finalizing... fonts.length=%d", fontTable().itemCount());

@@ -351,6 +351,9 @@ bool ldomDocument::saveLayoutRecords(LVDocViewCallback* callback)
     if (!saveRecord(*_cacheFile, CacheBlockType::Toc, _toc, "TOC data serialization is failed",
                     "Error while writing TOC data"))
         return false;
+    if (!saveRecord(*_cacheFile, CacheBlockType::Sections, _sections, "Section data serialization is failed",
+                    "Error while writing section data"))
+        return false;
     reportProgress(callback, 76);
 
     ZRLog::writeTrace("ldomDocument::saveChanges() - PageMap");

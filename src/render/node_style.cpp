@@ -12,6 +12,7 @@
 #include "style/boxes/wrapper_boxes.h"
 #include "style/css/content_property.h"
 #include "style/css/style_declaration.h"
+#include "style/css/style_selector.h"
 #include "style/style_tables.h"
 
 namespace {
@@ -207,22 +208,22 @@ ComputedStyle computeStyle(ldomNode* node, const std::vector<MatchedRule>& rules
 }
 
 // An inline box takes its role from what it wraps.
-bool collectInputsOfInlineBox(const ldomNode* box, std::vector<uint32_t>& inputs)
+bool collectInputsOfInlineBox(const ldomNode* box, Fingerprint& inputs)
 {
     const ldomNode* child = box->childCount() == 1 ? box->childAt(0) : nullptr;
-    if (!child || !isInlineBlock(displayOf(child)))
+    const StyleRecord* style = child ? child->style() : nullptr;
+    if (!style || !isInlineBlock(style->display))
         return false;
-    const StyleLength alignment = child->style()->verticalAlign;
-    inputs.insert(inputs.end(), {uint32_t(alignment.unit), uint32_t(alignment.value)});
+    inputs.add(uint32_t(style->verticalAlign.unit), uint32_t(style->verticalAlign.value));
     return true;
 }
 
 // What goes into the element's style besides its name, its rules, its style attribute and its parent's style. False
 // when that can't be told in a few numbers.
-bool collectTreeInputs(ldomNode* node, StyleMemo::Buffers& buffers)
+bool collectTreeInputs(ElementSurroundings& element, StyleMemo::Buffers& buffers, Fingerprint& inputs)
 {
-    buffers.treeInputs.clear();
-    const uint16_t id = node->nameId();
+    const ldomNode* node = &element.element();
+    const uint16_t id = element.name();
     switch (id) {
     case ElementId::table:
     case ElementId::caseElement:
@@ -231,9 +232,9 @@ bool collectTreeInputs(ldomNode* node, StyleMemo::Buffers& buffers)
     case ElementId::pseudoElem:
         return false;
     }
-    if (id == ElementId::inlineBox && !collectInputsOfInlineBox(node, buffers.treeInputs))
+    if (id == ElementId::inlineBox && !collectInputsOfInlineBox(node, inputs))
         return false;
-    return !isPartOfFormula(node, id) || mathmlCollectStyleInputs(node, buffers.mathRules, buffers.treeInputs);
+    return !isPartOfFormula(node, id) || mathmlCollectStyleInputs(element, buffers.mathRules, inputs);
 }
 
 // The table knows its own instance at a glance, an equal one only by comparing all of it.
@@ -251,11 +252,13 @@ ComputedStyle findOrComputeStyle(ldomNode* node, const StyleRef& parent, const L
         memo = std::make_shared<StyleMemo>();
 
     StyleMemo::Buffers& buffers = memo->buffers();
-    document.styleSheet().findMatchingRules(node, buffers.rules);
-    if (!collectTreeInputs(node, buffers))
+    ElementSurroundings surroundings(*node);
+    document.styleSheet().findMatchingRules(surroundings, buffers.rules);
+    Fingerprint treeInputs;
+    if (!collectTreeInputs(surroundings, buffers, treeInputs))
         return computeStyle(node, buffers.rules, *parent, parentFont);
 
-    ComputedStyle& known = memo->placeFor(*node, buffers.rules, buffers.treeInputs, parent, parentFont);
+    ComputedStyle& known = memo->placeFor(*node, buffers.rules, treeInputs, parent, parentFont);
     if (!known.record) {
         known = computeStyle(node, buffers.rules, *parent, parentFont);
         turnToSharedInstance(known.record, document.styleTable());

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "core/fingerprint.h"
 #include "style/css/style_sheet.h"
 #include "style/style_record.h"
 
@@ -20,31 +21,26 @@ struct ComputedStyle {
 class StyleMemo {
 public:
     // Where the style for these inputs is kept: without a record when the caller is the first to ask and has to fill it
-    // in. `treeInputs` is whatever else of the tree the style depends on. Good until the next call.
-    ComputedStyle& placeFor(const ldomNode& element, const std::vector<MatchedRule>& rules,
-                            const std::vector<uint32_t>& treeInputs, const StyleRef& parentStyle,
-                            const LVFont& parentFont);
+    // in. `inputs` is whatever else of the tree the style depends on. Good until the next call.
+    ComputedStyle& placeFor(const ldomNode& element, const std::vector<MatchedRule>& rules, Fingerprint inputs,
+                            const StyleRef& parentStyle, const LVFont& parentFont);
 
     // These keep their room from one element to the next.
     struct Buffers {
         std::vector<MatchedRule> rules;
         std::vector<MatchedRule> mathRules;
-        std::vector<uint32_t> treeInputs;
     };
     Buffers& buffers() { return _buffers; }
 
 private:
-    static constexpr int kSlotBits = 10;
-
     // Nothing that a slot names can change or be reused, so no slot ever goes stale.
     struct Slot {
-        std::vector<uint32_t> inputs;
+        Fingerprint inputs;
         StyleRef parentStyle;
         String8 parentTypeface;
         ComputedStyle style;
     };
 
-    std::array<Slot, 1 << kSlotBits> _slots; // a newcomer takes the slot of its hash
-    std::vector<uint32_t> _inputs;
+    std::array<Slot, 2048> _slots; // a newcomer takes the slot of its inputs
     Buffers _buffers;
 };

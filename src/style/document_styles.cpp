@@ -157,6 +157,7 @@ void ldomElementBuilder::initNodeStyleOnBody()
     }
 
     const StyleRecord& style = *_builtNode->style();
+    _isHidden = _isHidden || (style.display == Display::None && _parentBuilder);
     _isBlock = style.display >= Display::Block && style.display != Display::None;
     _textFlags = style.whiteSpace >= WhiteSpace::PreLine ? _textFlags | TF_PRE : _textFlags & ~TF_PRE;
 }

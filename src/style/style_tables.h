@@ -34,7 +34,7 @@ public:
     void rebuildFrom(const std::vector<Ref>& list);
 
 private:
-    struct Entry {
+    struct alignas(4 * sizeof(Ref)) Entry { // a size that takes no division to check an index against
         Ref value;
         uint32_t hash = 0;
         int32_t uses = 0;

@@ -16,38 +16,6 @@ void collectTocItemsOf(const TocEntry& parent, std::vector<TocEntry*>& items)
     }
 }
 
-struct Section {
-    int top;
-    int depth;
-};
-
-void collectSectionsOf(const ldomNode& parent, uint16_t nameId, int depth, std::vector<Section>& sections)
-{
-    for (int i = 0; i < parent.childCount(); ++i) {
-        if (const ldomNode* section = parent.childElementAt(i, nameId)) {
-            Rect rect;
-            section->computeAbsoluteRect(rect);
-            sections.push_back({rect.top, depth});
-            collectSectionsOf(*section, nameId, depth + 1, sections);
-        }
-    }
-}
-
-// In document order: those of a FictionBook, or the files that the book was merged from.
-std::vector<Section> sectionsOf(const ldomDocument* document)
-{
-    std::vector<Section> sections;
-    if (!document || document->totalRenderedHeight() <= 0)
-        return sections;
-    if (const ldomNode* body = document->positionFromString(U"/FictionBook/body[1]").node())
-        collectSectionsOf(*body, ElementId::section, 0, sections);
-    else if (const ldomNode* merged = document->positionFromString(U"/body[1]").node())
-        collectSectionsOf(*merged, ElementId::DocFragment, 0, sections);
-    else if (const ldomNode* mergedAsHtml = document->positionFromString(U"/html/body[1]").node())
-        collectSectionsOf(*mergedAsHtml, ElementId::DocFragment, 0, sections);
-    return sections;
-}
-
 } // namespace
 
 TocEntry* LVDocView::getToc()
@@ -112,12 +80,12 @@ const std::vector<int>& LVDocView::getChapterMarks(int maxCount, int maxDepth)
     if (!marks.empty())
         return marks;
 
-    const bool hasPlaces = !isPageMode() || pageSlots() > 1;
-    const std::vector<Section> sections = sectionsOf(hasPlaces ? _document.get() : nullptr);
-    for (int depth = 0; depth < maxDepth; ++depth) {
-        if (int(marks.size()) + std::ranges::count(sections, depth, &Section::depth) >= maxCount)
+    const bool hasPlaces = _document && (!isPageMode() || pageSlots() > 1);
+    for (int depth = 0; hasPlaces && depth < maxDepth; ++depth) {
+        const std::vector<BookSection>& sections = _document->sections();
+        if (int(marks.size()) + std::ranges::count(sections, depth, &BookSection::depth) >= maxCount)
             break;
-        for (const Section& section : sections) {
+        for (const BookSection& section : sections) {
             if (section.depth == depth)
                 marks.push_back(chapterMarkAt(section.top));
         }
@@ -138,8 +106,8 @@ const std::vector<int>& LVDocView::getSectionPages()
     if (!_sectionPages.empty())
         return _sectionPages;
     _sectionPages.push_back(0);
-    if (pageSlots() > 1) {
-        for (const Section& section : sectionsOf(_document.get()))
+    if (_document && pageSlots() > 1) {
+        for (const BookSection& section : _document->sections())
             _sectionPages.push_back(_pages.pageIndexAtY(section.top));
     }
     return _sectionPages;

@@ -129,6 +129,24 @@ TEST_F(DocumentSaveTest, EverythingOfTheBookComesBack)
     EXPECT_EQ(utf8(reopened->positionFromString(target).nodeText()), "Line 7");
 }
 
+TEST_F(DocumentSaveTest, TheSectionsComeBack)
+{
+    SampleBook book = unopenedBook();
+    book->loadStyleSheetText("FictionBook, body, section { display: block }", true);
+    parseXmlInto(*book.document,
+                 "<FictionBook><body><section>One</section><section>Two</section></body></FictionBook>");
+    book.render();
+    ASSERT_EQ(book->sections().size(), 2u);
+    const int secondTop = book->sections()[1].top;
+    EXPECT_GT(secondTop, book->sections()[0].top);
+    saveAndClose(std::move(book));
+
+    SampleBook reopened = unopenedBook();
+    ASSERT_TRUE(reopened->loadFromCacheFile());
+    ASSERT_EQ(reopened->sections().size(), 2u);
+    EXPECT_EQ(reopened->sections()[1].top, secondTop);
+}
+
 TEST_F(DocumentSaveTest, EvenSlicesWithoutTimeComeToAnEnd)
 {
     SampleBook book = laidOutBook(3000);

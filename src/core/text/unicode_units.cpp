@@ -31,8 +31,10 @@ bool isAsciiWordWithoutZero(Word word)
 
 void copyAsciiWord(const uint8_t* bytes, Char32* out)
 {
+    uint8_t word[kWordSize]; // which `out` can't overlap, so that all is widened at once
+    std::memcpy(word, bytes, sizeof word);
     for (int i = 0; i < kWordSize; ++i)
-        out[i] = bytes[i];
+        out[i] = word[i];
 }
 
 // By the lead byte alone; stray continuation bytes and 0xF8 to 0xFF stand for themselves.

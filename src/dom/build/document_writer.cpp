@@ -203,7 +203,7 @@ void ldomDocumentWriter::completeStartTag()
     _current->initNodeStyleOnBody();
     _callbackFlags = _current->textFlags();
 
-    if (currentId() == ElementId::math && currentNode()->isInHiddenSubtree())
+    if (currentId() == ElementId::math && _current->isHidden())
         _current->leaveMath();
     if (isInMath())
         mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_BODY_END, 0);

@@ -11,6 +11,9 @@
 
 namespace {
 
+// Sections that lie deeper have lost their end tags, and the path of each would take kilobytes.
+constexpr int kMaxTocDepth = 64;
+
 ldomNode* addElement(ldomNode& parent, uint16_t namespaceId, uint16_t nameId, bool beforeLast)
 {
     return parent.addChildElement(beforeLast ? parent.childCount() - 1 : -1, namespaceId, nameId);
@@ -30,12 +33,15 @@ ldomElementBuilder::ldomElementBuilder(ldomDocument* document, uint16_t namespac
     _depth = parent->_depth + 1;
     _allowText = !defaults || defaults->allowText;
     _isMath = parent->_isMath || nameId == ElementId::math;
+    _isHidden = parent->_isHidden;
     _textFlags = parent->_textFlags;
     if (defaults && defaults->whiteSpace >= WhiteSpace::PreLine)
         preserveWhiteSpace();
     if (nameId == ElementId::section) {
         _isSection = true;
-        _sectionRank = ++parent->_sectionCount;
+        _rank = ++parent->_sectionCount;
+    } else if (nameId == ElementId::body) {
+        _rank = ++parent->_bodyCount;
     }
     if (document->requestedDomVersion() < kDomVersionHtmlBlocks)
         applyOldTextRules();
@@ -80,7 +86,7 @@ void ldomElementBuilder::finish()
         initNodeStyleOnBody();
     if (_afterChildIndex != kNoChild)
         finishAfterChild();
-    _builtNode->chooseRenderingMethod();
+    _builtNode->chooseRenderingMethod(_parentBuilder && _parentBuilder->_isHidden);
     if (std::exchange(_stylesheetPushed, false))
         _document->styleSheet().restoreState();
 }
@@ -110,7 +116,7 @@ void ldomElementBuilder::makeNotesBody()
 
 void ldomElementBuilder::addTocEntry()
 {
-    if (!std::exchange(_isSection, false))
+    if (!std::exchange(_isSection, false) || _depth > kMaxTocDepth)
         return;
     _parentBuilder->addTocEntry(); // a section ends after those inside it, but its entry must hold theirs
     TocEntry* parentEntry = _parentBuilder->_tocEntry;
@@ -124,9 +130,8 @@ const String32& ldomElementBuilder::getPath()
 {
     if (_cachedPath.isEmpty() && _parentBuilder) {
         // Notes come as thousands of sections side by side: their ranks were counted as they came.
-        const String32 step = _sectionRank > 0
-                                  ? _builtNode->elementName() + U"[" + String32::fromInt(_sectionRank) + U"]"
-                                  : nodePathStep(_builtNode);
+        const String32 step =
+            _rank > 0 ? _builtNode->elementName() + U"[" + String32::fromInt(_rank) + U"]" : nodePathStep(_builtNode);
         _cachedPath = _parentBuilder->getPath() + U"/" + step;
     }
     return _cachedPath;

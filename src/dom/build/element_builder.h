@@ -26,7 +26,8 @@ public:
     bool allowsText() const { return _allowText; }
     uint32_t textFlags() const { return _textFlags; } // TF_PRE or 0
     void preserveWhiteSpace();
-    bool isMath() const { return _isMath; } // a math element, or inside one
+    bool isMath() const { return _isMath; }     // a math element, or inside one
+    bool isHidden() const { return _isHidden; } // it is not displayed, or lies in an element that isn't
     void leaveMath() { _isMath = false; }
 
     // The start tag is complete: computes the style, when the document has a default style. Defined in style/.
@@ -58,8 +59,9 @@ private:
     String32 _cachedPath;
     uint16_t _nameId;
     int _depth = 0;
-    int _sectionRank = 0;  // among the sections of the parent, from 1
+    int _rank = 0;         // of a section or a body among its namesakes, from 1
     int _sectionCount = 0; // of the children
+    int _bodyCount = 0;
     bool _allowText = false;
     bool _isSection = false;
     bool _isMath = false;
@@ -68,6 +70,7 @@ private:
     // Set by initNodeStyleOnBody().
     bool _isStyled = false;
     bool _isBlock = true;
+    bool _isHidden = false;
     int _afterChildIndex = kNoChild; // the "After" pseudo-element, which waits for the element's end
     uint32_t _textFlags = 0;
 };

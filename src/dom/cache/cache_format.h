@@ -38,6 +38,7 @@ enum class CacheBlockType : uint16_t {
     BlobIndex = 16,
     Blob = 17,
     EmbeddedFonts = 18,
+    Sections = 19,
 };
 
 constexpr uint32_t kCacheBlockUnit = 1024;

@@ -53,6 +53,8 @@ enum : uint16_t {
 }
 // clang-format on
 
+constexpr uint16_t kFirstUnknownNameId = 512; // of the elements and attributes that a book brings along
+
 // The wrappers that layout puts around content, autoBoxing to inlineBox.
 constexpr bool isBoxElementId(uint16_t id)
 {

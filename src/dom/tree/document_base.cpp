@@ -19,7 +19,6 @@ namespace {
 
 constexpr uint16_t kMaxNameId = 1024;
 constexpr uint16_t kMaxNamespaceId = 64;
-constexpr uint16_t kFirstUnknownNameId = 512;
 constexpr uint16_t kFirstUnknownNamespaceId = 32;
 constexpr uint16_t kLastId = 0xFFFE; // 0xFFFF means "any"
 

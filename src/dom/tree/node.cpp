@@ -128,6 +128,8 @@ RenderMethod ldomNode::renderMethod() const
 
 uint32_t ldomNode::parentIndex() const
 {
+    if (kind() == NodeKind::PersistentElement)
+        return storedElement().parentIndex;
     if (isPersistent()) {
         const ldomStoredItemHeader* record = storage().recordAt(_data);
         return record ? record->parentIndex : 0;
@@ -248,6 +250,11 @@ const ldomAttributeEntry* ldomNode::attributeAt(int index) const
 {
     const std::span<ldomAttributeEntry> entries = attributes();
     return size_t(index) < entries.size() ? &entries[size_t(index)] : nullptr;
+}
+
+std::span<const ldomAttributeEntry> ldomNode::attributeEntries() const
+{
+    return attributes();
 }
 
 String32 ldomNode::attributeNameAt(int index) const

@@ -116,7 +116,8 @@ public:
     // -- attributes: NamespaceId::any, or an empty namespace name, matches every namespace ----------------------------
 
     int attributeCount() const;
-    const ldomAttributeEntry* attributeAt(int index) const; // good until another node is touched: copy it
+    const ldomAttributeEntry* attributeAt(int index) const;       // good until another node is touched: copy it
+    std::span<const ldomAttributeEntry> attributeEntries() const; // likewise
     String32 attributeNameAt(int index) const;
     String32 attributeValueAt(int index) const;
     bool hasAttributeById(uint16_t namespaceId, uint16_t attributeId) const;
@@ -131,7 +132,8 @@ public:
 
     // -- text (tree/node_walk.cpp, like the two groups below) ---------------------------------------------------------
 
-    // `delimiter` follows every block child but the last; collecting stops once the text is longer than `maxLength`.
+    // `delimiter` follows every block child but the last, and stands for every `br`. Collecting stops once the text is
+    // longer than `maxLength`.
     String32 textContent(Char32 delimiter = 0, int maxLength = 0) const;
     String8 textContent8(Char8 delimiter = 0, int maxLength = 0) const;
     // A text node's UTF-8 bytes where they lie; good until another text node is read or made.
@@ -249,6 +251,7 @@ public:
     // -- defined in style/boxes/ --------------------------------------------------------------------------------------
 
     void chooseRenderingMethod();
+    void chooseRenderingMethod(bool isParentHidden); // for who knows: finding out takes the way to the root
     void chooseRenderingMethodsRecursive();
     void autoboxChildren(int first, int last, bool handleFloats);
     ldomNode* wrapChildRange(int first, int last, uint16_t elementId);

@@ -113,9 +113,11 @@ bool tinyNodeCollection::holdsNode(uint32_t index) const
 
 int tinyNodeCollection::countFinalBlocks() const
 {
-    int count = 0;
-    forEachElement([&count](const ldomNode* element) { count += element->renderMethod() == RenderMethod::final; });
-    return count;
+    if (!_finalBlockCount) {
+        int& count = _finalBlockCount.emplace(0);
+        forEachElement([&count](const ldomNode* element) { count += element->renderMethod() == RenderMethod::final; });
+    }
+    return *_finalBlockCount;
 }
 
 ldomNode* tinyNodeCollection::allocElement(ldomNode* parent, uint16_t namespaceId, uint16_t nameId)
@@ -307,6 +309,7 @@ bool tinyNodeCollection::loadNodeData()
 
     _slots[kElementBit] = std::move(elements);
     _slots[0] = std::move(texts);
+    _finalBlockCount.reset();
     return true;
 }
 

@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "core/bucket_map.h"
@@ -233,7 +234,8 @@ private:
     HeapRecords<ldomMutableElement> _heapElements;
     HeapRecords<ldomMutableText> _heapTexts;
     int _liveNodeCount = 0;
-    std::array<uint32_t, 64> _childPositionHints{}; // by parent: where childIndexOf found a child last
+    mutable std::optional<int> _finalBlockCount = 0; // not known of a tree from the cache file, until it is asked for
+    std::array<uint32_t, 64> _childPositionHints{};  // by parent: where childIndexOf found a child last
 
     ldomDataStorageManager _textStorage;
     ldomDataStorageManager _elementStorage;

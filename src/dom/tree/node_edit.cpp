@@ -6,6 +6,7 @@
 #include "core/text/string_convert.h"
 #include "core/text/unicode_units.h"
 #include "dom/tree/node_records.h"
+#include "style/render_method.h"
 
 namespace {
 
@@ -145,8 +146,13 @@ void ldomNode::assignRenderMethod(RenderMethod method)
 {
     if (!isElement())
         return;
-    if (std::exchange(isPersistent() ? storedElement().renderMethod : heapElement().renderMethod, method) != method)
-        markModified();
+    const RenderMethod old =
+        std::exchange(isPersistent() ? storedElement().renderMethod : heapElement().renderMethod, method);
+    if (old == method)
+        return;
+    markModified();
+    if (std::optional<int>& count = document()->_finalBlockCount)
+        *count += (method == RenderMethod::final) - (old == RenderMethod::final);
 }
 
 void ldomNode::assignAttribute(uint16_t namespaceId, uint16_t attributeId, const String32& value)
@@ -346,7 +352,8 @@ void ldomNode::destroySubtree()
 
     if (isElement()) {
         forgetIds();
-        resetRenderBox(); // the slot's next owner would take it for its own
+        assignRenderMethod(RenderMethod::invisible); // it no longer counts among the final blocks
+        resetRenderBox();                            // the slot's next owner would take it for its own
     }
     if (kind() == NodeKind::PersistentElement) {
         document()->releaseNodeStyleIndex(nodeIndex());

@@ -20,13 +20,9 @@ inline ldomDataStorageManager& ldomNode::storage() const
     return isElement() ? document()->elementStorage() : document()->textStorage();
 }
 
-// An address outside the storage reads as an element without name, parent, children or attributes.
 inline ldomStoredElement& ldomNode::storedElement() const
 {
-    if (ldomStoredItemHeader* record = document()->elementStorage().recordAt(_data)) [[likely]]
-        return *static_cast<ldomStoredElement*>(record);
-    static constinit ldomStoredElement absent{};
-    return absent = {};
+    return document()->elementStorage().elementAt(_data);
 }
 
 inline std::span<const uint32_t> ldomNode::children() const

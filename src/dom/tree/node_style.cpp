@@ -19,10 +19,8 @@ bool isNotDisplayed(const ldomNode& node)
 
 void tinyNodeCollection::setNodeStyleSlot(uint32_t elementIndex, NodeStyleSlot slot)
 {
-    if (slot == nodeStyleSlot(elementIndex))
-        return;
-    _styleStorage.writeNodeStyleSlot(elementIndex, slot);
-    _nodeStyleHash = 0;
+    if (_styleStorage.writeNodeStyleSlot(elementIndex, slot))
+        _nodeStyleHash = 0;
 }
 
 void tinyNodeCollection::setStyleIndex(uint32_t elementIndex, uint16_t index)
@@ -97,8 +95,12 @@ void ldomNode::initStyleFromParent()
         computeNodeStyle(this, document()->defaultStyle(), document()->defaultFont());
         return;
     }
+#ifndef NDEBUG
     checkParentLink();
-    computeNodeStyle(this, parent->computedStyle(), parent->fontRef());
+#endif
+    const NodeStyleSlot slot = document()->nodeStyleSlot(parent->nodeIndex());
+    computeNodeStyle(this, document()->styleTable().valueAt(slot.styleIndex),
+                     document()->fontTable().valueAt(slot.fontIndex));
 }
 
 bool ldomNode::hasFloatStyle() const

@@ -28,6 +28,7 @@ enum BoxFlag : uint16_t {
     kBoxChildrenReordered = 0x0200, // the children don't stand in document order: a re-ordered table, a MathML row
     kBoxPlacedInLine = 0x0400,      // an inline box that a formatted line has placed
     kBoxStretched = 0x0800,         // a stretched MathML operator
+    kBoxChildrenStacked = 0x1000,   // see render/block/stacked_children.h
     kBoxSelectorCache = 0x8000,     // before layout: the fields hold what selectors found out
 };
 

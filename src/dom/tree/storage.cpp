@@ -9,6 +9,7 @@
 #include "core/log.h"
 #include "core/pack_buffer.h"
 #include "dom/cache/cache_file.h"
+#include "dom/tree/chunk_packing.h"
 #include "dom/tree/node_collection.h"
 #include "stream/deadline_timer.h"
 
@@ -98,7 +99,7 @@ uint32_t ldomDataStorageManager::appendRecord(StoredItemType type, size_t size, 
     ldomStorageChunk& chunk = _chunks.back();
     const ldomStoredItemHeader header{type, uint16_t(alignedSize / kRecordAlignment), dataIndex, parentIndex};
     std::memcpy(chunk.buffer.get() + offset, &header, sizeof header);
-    chunk.saved = false;
+    chunk.noteChange();
     return uint32_t(_chunks.size() - 1) << 16 | offset / kRecordAlignment;
 }
 
@@ -121,17 +122,30 @@ uint32_t ldomDataStorageManager::findRoom(StoredItemType type, uint32_t size)
             holes.clear();
         addChunk(std::max(size, traitsOf(_kind).chunkSize));
     }
-    return std::exchange(_chunks.back().usedSize, _chunks.back().usedSize + size);
+    const uint32_t offset = std::exchange(_chunks.back().usedSize, _chunks.back().usedSize + size);
+    if (const uint32_t last = uint32_t(_chunks.size() - 1); isOpen(last))
+        _windows[last].size += size;
+    return offset;
 }
 
-// Like the other rare paths of an access it stays out of line: the common one is then small enough to be inlined.
-[[gnu::cold, gnu::noinline]] ldomStoredItemHeader* ldomDataStorageManager::reportBadAddress(uint32_t index,
-                                                                                            uint32_t offset) const
+ldomStoredItemHeader* ldomDataStorageManager::openRecordAt(uint32_t address)
 {
+    const uint32_t index = chunkOf(address);
+    const uint32_t offset = offsetOf(address);
     const uint32_t usedSize = index < _chunks.size() ? _chunks[index].usedSize : 0;
+    if (offset < usedSize)
+        return reinterpret_cast<ldomStoredItemHeader*>(openWindow(index) + offset);
     ZRLog::writeError("Offset %d is out of bounds (%d) for storage chunk %c%d, chunkCount=%d", int(offset),
                       int(usedSize), char(_kind), int(index), chunkCount());
     return nullptr;
+}
+
+ldomStoredElement& ldomDataStorageManager::openElementAt(uint32_t address)
+{
+    if (ldomStoredItemHeader* record = openRecordAt(address))
+        return *static_cast<ldomStoredElement*>(record);
+    static constinit ldomStoredElement absent{};
+    return absent = {};
 }
 
 std::string_view ldomDataStorageManager::textAt(uint32_t address)
@@ -163,27 +177,28 @@ void ldomDataStorageManager::freeRecord(uint32_t address)
         return;
     record->type = StoredItemType::Freed;
     record->dataIndex = 0;
-    if (_kind == StorageKind::Elements && address >> 16 == _chunks.size() - 1 && record->sizeDiv16 < _holes.size())
-        _holes[record->sizeDiv16].push_back((address & 0xFFFF) * kRecordAlignment);
+    if (_kind == StorageKind::Elements && chunkOf(address) == _chunks.size() - 1 && record->sizeDiv16 < _holes.size())
+        _holes[record->sizeDiv16].push_back(offsetOf(address));
     markModified(address);
 }
 
 void ldomDataStorageManager::markModified(uint32_t address)
 {
     if (recordAt(address))
-        _chunks[address >> 16].saved = false;
+        _chunks[chunkOf(address)].noteChange();
 }
 
 // -- render boxes and style slots -------------------------------------------------------------------------------------
 
 template <class Slot>
-void ldomDataStorageManager::writeSlot(uint32_t elementIndex, uint32_t slotsPerChunk, const Slot& value)
+bool ldomDataStorageManager::writeSlot(uint32_t elementIndex, uint32_t slotsPerChunk, const Slot& value)
 {
     Slot& stored = slotOf<Slot>(elementIndex, slotsPerChunk);
     if (std::memcmp(&stored, &value, sizeof value) == 0)
-        return;
+        return false;
     stored = value;
-    _chunks[nodeNumberOf(elementIndex) / slotsPerChunk].saved = false;
+    _chunks[nodeNumberOf(elementIndex) / slotsPerChunk].noteChange();
+    return true;
 }
 
 void ldomDataStorageManager::writeRenderBox(uint32_t elementIndex, const ldomRenderBox& box)
@@ -191,25 +206,48 @@ void ldomDataStorageManager::writeRenderBox(uint32_t elementIndex, const ldomRen
     writeSlot(elementIndex, kBoxesPerChunk, box);
 }
 
-void ldomDataStorageManager::writeNodeStyleSlot(uint32_t elementIndex, NodeStyleSlot slot)
+bool ldomDataStorageManager::writeNodeStyleSlot(uint32_t elementIndex, NodeStyleSlot slot)
 {
-    writeSlot(elementIndex, kStyleSlotsPerChunk, slot);
+    return writeSlot(elementIndex, kStyleSlotsPerChunk, slot);
 }
 
-[[gnu::cold, gnu::noinline]] void ldomDataStorageManager::addSlotChunksUpTo(uint32_t index)
+uint8_t* ldomDataStorageManager::openSlotChunk(uint32_t index)
 {
     while (_chunks.size() <= index)
         addChunk(traitsOf(_kind).chunkSize);
+    return openWindow(index);
 }
 
 void ldomDataStorageManager::clear()
 {
     _chunks.clear();
+    _windows.clear();
+    _openWindows.clear();
     _uncompressedSize = 0;
     _appendsToLastChunk = false;
 }
 
 // -- memory -----------------------------------------------------------------------------------------------------------
+
+uint8_t* ldomDataStorageManager::openWindow(uint32_t index)
+{
+    ldomStorageChunk& chunk = _chunks[index];
+    chunk.lastUse = ++_useClock;
+    if (!chunk.buffer)
+        ensureInMemory(index);
+    _windows.resize(_chunks.size());
+    if (_windows[index].size == 0)
+        _openWindows.push_back(index);
+    _windows[index] = {chunk.buffer.get(), chunk.usedSize};
+    return chunk.buffer.get();
+}
+
+void ldomDataStorageManager::closeWindows()
+{
+    for (const uint32_t index : _openWindows)
+        _windows[index] = {};
+    _openWindows.clear();
+}
 
 void ldomDataStorageManager::addChunk(uint32_t size)
 {
@@ -222,15 +260,18 @@ void ldomDataStorageManager::addChunk(uint32_t size)
 
 void ldomDataStorageManager::adoptBuffer(ldomStorageChunk& chunk, uint8_t* mallocedBytes, uint32_t size)
 {
+    closeWindows();
     _uncompressedSize += size - chunk.bufferSize;
     chunk.buffer.reset(mallocedBytes);
     chunk.bufferSize = size;
 }
 
-[[gnu::cold, gnu::noinline]] void ldomDataStorageManager::ensureInMemory(uint32_t index)
+void ldomDataStorageManager::ensureInMemory(uint32_t index)
 {
     ldomStorageChunk& chunk = _chunks[index];
-    if (!restoreFromCache(index)) {
+    if (!chunk.packed.empty()) {
+        unpack(chunk);
+    } else if (!restoreFromCache(index)) {
         if (_cacheFile)
             _cacheFile->flush(false);
         ZRLog::writeWarn("restoreFromCache() failed for chunk %c%d, will try after flush", char(_kind), int(index));
@@ -276,10 +317,13 @@ void ldomDataStorageManager::compact(uint32_t reservedBytes, const ldomStorageCh
                          _uncompressedSize, _limit);
         ZRLog::writeWarn(" -> check settings.");
     }
-    if (!_owner.canSwap())
+    const bool canSwap = _owner.canSwap();
+    if (!canSwap && !packsWell())
         return;
     for (const uint32_t index : chunksBeyondLimit(reservedBytes, excluded)) {
-        if (!swapOut(index))
+        if (!canSwap)
+            pack(_chunks[index]);
+        else if (!swapOut(index))
             return;
     }
 }
@@ -316,7 +360,21 @@ bool ldomDataStorageManager::swapOut(uint32_t index)
     if (!saveChunk(index))
         return false;
     adoptBuffer(_chunks[index], nullptr, 0);
+    _chunks[index].packed = std::vector<uint8_t>();
     return true;
+}
+
+void ldomDataStorageManager::pack(ldomStorageChunk& chunk)
+{
+    if (chunk.packed.empty())
+        chunk.packed = packChunk({chunk.buffer.get(), chunk.usedSize});
+    adoptBuffer(chunk, nullptr, 0);
+}
+
+void ldomDataStorageManager::unpack(ldomStorageChunk& chunk)
+{
+    adoptBuffer(chunk, static_cast<uint8_t*>(reallocateOrFail(nullptr, chunk.usedSize)), chunk.usedSize);
+    unpackChunk(chunk.packed, {chunk.buffer.get(), chunk.usedSize});
 }
 
 // -- the cache file ---------------------------------------------------------------------------------------------------
@@ -327,6 +385,8 @@ bool ldomDataStorageManager::saveChunk(uint32_t index)
     ldomStorageChunk& chunk = _chunks[index];
     if (chunk.saved)
         return true;
+    if (!chunk.buffer)
+        unpack(chunk);
     chunk.saved =
         _cacheFile->write(traitsOf(_kind).blockType, uint16_t(index), chunk.buffer.get(), int(chunk.usedSize), true);
     if (!chunk.saved) {
@@ -383,7 +443,7 @@ bool ldomDataStorageManager::load()
     for (ldomStorageChunk& chunk : chunks) {
         list.getUInt32(chunk.usedSize);
         chunk.saved = true;
-        if (holdsSlots() && chunk.usedSize != traitsOf(_kind).chunkSize)
+        if (holdsSlots() ? chunk.usedSize != traitsOf(_kind).chunkSize : chunk.usedSize % kRecordAlignment != 0)
             return false;
     }
     clear();

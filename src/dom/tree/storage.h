@@ -1,5 +1,6 @@
 // Where persistent nodes, render boxes and style slots live: lists of chunks, of which only the recently used ones stay
-// in memory. The others lie in the document's cache file and come back when they are touched.
+// in memory as they are. The others lie in the document's cache file and come back when they are touched. A document
+// that has no such file keeps them, and packs those of elements and render boxes.
 //
 // A record is found by its address, (chunk index << 16) | (byte offset / 16), and never moves. A pointer to it is good
 // only until the next call on the same storage, which may swap its chunk out.
@@ -69,11 +70,19 @@ struct ldomStorageChunk {
         void operator()(uint8_t* bytes) const { std::free(bytes); }
     };
 
-    std::unique_ptr<uint8_t[], Free> buffer; // null while the chunk is swapped out
+    std::unique_ptr<uint8_t[], Free> buffer; // null while the chunk is swapped out or packed
+    std::vector<uint8_t> packed;             // its present contents, or empty
     uint32_t bufferSize = 0;
     uint32_t usedSize = 0;
     uint64_t lastUse = 0;
     bool saved = false; // the cache file holds its present contents
+
+    void noteChange()
+    {
+        saved = false;
+        if (!packed.empty())
+            packed = std::vector<uint8_t>();
+    }
 };
 
 class ldomDataStorageManager {
@@ -92,11 +101,12 @@ public:
 
     ldomStoredItemHeader* recordAt(uint32_t address) // null, and logged, outside the storage
     {
-        const uint32_t index = address >> 16;
-        const uint32_t offset = (address & 0xFFFF) << 4;
-        if (index >= _chunks.size() || offset >= _chunks[index].usedSize) [[unlikely]]
-            return reportBadAddress(index, offset);
-        return reinterpret_cast<ldomStoredItemHeader*>(bytesOf(index) + offset);
+        return isOpenAt(address) ? recordInWindow<ldomStoredItemHeader>(address) : openRecordAt(address);
+    }
+    // An address outside the storage reads as an element without name, parent, children or attributes.
+    ldomStoredElement& elementAt(uint32_t address)
+    {
+        return isOpenAt(address) ? *recordInWindow<ldomStoredElement>(address) : openElementAt(address);
     }
     std::string_view textAt(uint32_t address);
     uint32_t parentOf(uint32_t address);
@@ -115,7 +125,7 @@ public:
     {
         return slotOf<NodeStyleSlot>(elementIndex, kStyleSlotsPerChunk);
     }
-    void writeNodeStyleSlot(uint32_t elementIndex, NodeStyleSlot slot);
+    bool writeNodeStyleSlot(uint32_t elementIndex, NodeStyleSlot slot); // whether that changed it
     void clear(); // forgets all chunks, so that every slot reads as zeros
 
     // -- memory and the cache file ------------------------------------------------------------------------------------
@@ -134,42 +144,61 @@ public:
     [[nodiscard]] bool load();
 
 private:
-    uint8_t* bytesOf(uint32_t index)
+    // Every question to a node comes here, so the way into a chunk is kept as short as can be. Its window is opened by
+    // the first access, which also notes the use, and all are closed whenever a chunk comes or goes.
+    struct Window {
+        uint8_t* bytes = nullptr;
+        uint32_t size = 0; // 0: closed
+    };
+
+    static uint32_t chunkOf(uint32_t address) { return address >> 16; }
+    static uint32_t offsetOf(uint32_t address) { return (address & 0xFFFF) << 4; }
+    bool isOpen(uint32_t index, uint32_t offset = 0) const
     {
-        ldomStorageChunk& chunk = _chunks[index];
-        chunk.lastUse = ++_useClock;
-        if (!chunk.buffer) [[unlikely]]
-            ensureInMemory(index);
-        return chunk.buffer.get();
+        return index < _windows.size() && offset < _windows[index].size;
+    }
+    bool isOpenAt(uint32_t address) const { return isOpen(chunkOf(address), offsetOf(address)); }
+    template <class Record>
+    Record* recordInWindow(uint32_t address) const
+    {
+        return reinterpret_cast<Record*>(_windows[chunkOf(address)].bytes + offsetOf(address));
     }
     template <class Slot>
     Slot& slotOf(uint32_t elementIndex, uint32_t slotsPerChunk)
     {
         const uint32_t number = nodeNumberOf(elementIndex);
         const uint32_t index = number / slotsPerChunk;
-        if (index >= _chunks.size()) [[unlikely]]
-            addSlotChunksUpTo(index);
-        return reinterpret_cast<Slot*>(bytesOf(index))[number % slotsPerChunk];
+        uint8_t* bytes = isOpen(index) ? _windows[index].bytes : openSlotChunk(index);
+        return reinterpret_cast<Slot*>(bytes)[number % slotsPerChunk];
     }
     template <class Slot>
-    void writeSlot(uint32_t elementIndex, uint32_t slotsPerChunk, const Slot& value);
+    bool writeSlot(uint32_t elementIndex, uint32_t slotsPerChunk, const Slot& value);
 
     uint32_t appendRecord(StoredItemType type, size_t size, uint32_t dataIndex, uint32_t parentIndex);
     uint32_t findRoom(StoredItemType type, uint32_t size); // an offset in the last chunk
-    ldomStoredItemHeader* reportBadAddress(uint32_t index, uint32_t offset) const;
+    // The rare paths of an access stay out of line: the common one is then small enough to be inlined.
+    [[gnu::cold, gnu::noinline]] ldomStoredItemHeader* openRecordAt(uint32_t address);
+    [[gnu::cold, gnu::noinline]] ldomStoredElement& openElementAt(uint32_t address);
+    [[gnu::cold, gnu::noinline]] uint8_t* openSlotChunk(uint32_t index);
+    uint8_t* openWindow(uint32_t index);
+    void closeWindows();
     void addChunk(uint32_t size);
-    void addSlotChunksUpTo(uint32_t index);
     void adoptBuffer(ldomStorageChunk& chunk, uint8_t* mallocedBytes, uint32_t size);
     void ensureInMemory(uint32_t index);
     bool restoreFromCache(uint32_t index);
     bool saveChunk(uint32_t index);
     bool swapOut(uint32_t index);
+    void pack(ldomStorageChunk& chunk);
+    void unpack(ldomStorageChunk& chunk);
+    bool packsWell() const { return _kind == StorageKind::Elements || _kind == StorageKind::RenderBoxes; }
     bool holdsSlots() const { return _kind == StorageKind::RenderBoxes || _kind == StorageKind::NodeStyles; }
     bool isOverLimit(uint32_t reservedBytes) const;
     std::vector<uint32_t> chunksBeyondLimit(uint32_t reservedBytes, const ldomStorageChunk* excluded) const;
     bool saveChunkList();
 
     std::vector<ldomStorageChunk> _chunks;
+    std::vector<Window> _windows;       // by chunk
+    std::vector<uint32_t> _openWindows; // their indexes
     // Elements are often changed soon after they were stored. The offsets of what they left in the last chunk, by size
     // / 16.
     std::array<std::vector<uint32_t>, 8> _holes;

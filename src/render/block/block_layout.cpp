@@ -12,6 +12,7 @@
 #include "render/block/layout_errors.h"
 #include "render/block/legacy_layout.h"
 #include "render/block/list_item_layout.h"
+#include "render/block/stacked_children.h"
 #include "render/block_rendering_flags.h"
 #include "render/page_break_rules.h"
 #include "render/table/table_layout.h"
@@ -120,6 +121,7 @@ void layoutContainer(BlockFlowState& flow, const BlockElement& element)
     growToHeightWish(flow, element);
     settleMarginsOfContent(flow, element);
     const BlockFlowState::LevelExtent content = flow.leaveLevel();
+    markStackedChildren(*element.node);
 
     if (insets.bottom > 0)
         flow.appendPadding(insets.bottom, LINE_KEEP_WITH_PREVIOUS);

@@ -11,6 +11,7 @@
 #include "render/image_size.h"
 #include "render/node_style.h"
 #include "render/style_metrics.h"
+#include "style/language/text_language.h"
 #include "style/render_method.h"
 
 namespace {
@@ -59,8 +60,9 @@ int shrinkToFitWidth(const BlockElement& box)
         fixSizesOfContent(content, box.containerWidth, box.flags);
         int maxWidth = 0;
         int minWidth = 0;
-        measureIntrinsicWidths(content, maxWidth, minWidth, box.direction, true,
-                               box.flags | BRF_CSS_WIDTHS | BRF_SIZES_IN_ANY_UNIT);
+        measureIntrinsicWidths(
+            content, maxWidth, minWidth, box.direction, true, box.flags | BRF_CSS_WIDTHS | BRF_SIZES_IN_ANY_UNIT,
+            TextLanguageManager::getConfigForNode(box.node->document()->nodeByIndex(box.languageNode)));
         width += maxWidth + marginsOf(content, *content->style(), box.containerWidth).horizontal();
     }
     return std::min(width, box.containerWidth);

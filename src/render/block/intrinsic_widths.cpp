@@ -14,6 +14,7 @@
 #include "render/block/line_widths.h"
 #include "render/block_rendering_flags.h"
 #include "render/image_size.h"
+#include "render/mathml/formula_twins.h"
 #include "render/mathml/math_tables.h"
 #include "render/style_metrics.h"
 #include "render/table/table_layout.h"
@@ -37,6 +38,8 @@ std::optional<int> imageWidthOf(ldomNode* element)
 
 TextLanguageConfig* languageOf(const ldomNode* element, TextLanguageConfig* inherited)
 {
+    if (!element->hasAttribute(AttributeId::lang))
+        return inherited;
     const String32 tag = element->attributeValue(AttributeId::lang);
     return tag.isEmpty() ? inherited : TextLanguageManager::getConfigForLang(tag);
 }
@@ -127,6 +130,7 @@ public:
     WidthMeasure(int direction, uint32_t flags) : _direction(direction), _flags(flags) {}
 
     ContentWidths measureBlock(ldomNode* element, TextLanguageConfig* language, bool isRoot = false) const;
+    ContentWidths measureOrRecall(ldomNode* element, TextLanguageConfig* language) const; // an inline box or a cell
 
 private:
     std::optional<int> styledWidth(ldomNode* element, StyleLength length, uint32_t moreFlags = 0) const;
@@ -172,6 +176,12 @@ ContentWidths WidthMeasure::measureBlock(ldomNode* element, TextLanguageConfig* 
     if (!limitsContentBox)
         applyLimits(element, widths);
     return {sides.withPercentages(widths.minimal), sides.withPercentages(std::max(widths.maximal, widths.minimal))};
+}
+
+ContentWidths WidthMeasure::measureOrRecall(ldomNode* element, TextLanguageConfig* language) const
+{
+    const TwinSearch twin(element, _direction, language);
+    return twin.recallOrMeasure(_flags, [&] { return measureBlock(element, language); });
 }
 
 std::optional<int> WidthMeasure::styledWidth(ldomNode* element, StyleLength length, uint32_t moreFlags) const
@@ -236,11 +246,12 @@ ContentWidths WidthMeasure::measureParagraph(ldomNode* element, TextLanguageConf
 
 void WidthMeasure::addInlineContent(LineWidths& line, ldomNode* element, TextLanguageConfig* language) const
 {
+    const bool nowrap = keepsLinesWhole(element);
     for (int i = 0; ldomNode* child = element->childAt(i); ++i) {
         if (child->isText())
             line.addText(child->textContent(), element, language);
         else if (child->renderMethod() == RenderMethod::inlined)
-            addInlineElement(line, child, languageOf(child, language), keepsLinesWhole(element));
+            addInlineElement(line, child, languageOf(child, language), nowrap);
         else
             line.addBlock(measureBlock(child, language));
     }
@@ -251,13 +262,14 @@ void WidthMeasure::addInlineContent(LineWidths& line, ldomNode* element, TextLan
 void WidthMeasure::addInlineElement(LineWidths& line, ldomNode* element, TextLanguageConfig* language,
                                     bool nowrap) const
 {
-    if (const std::optional<int> width = imageWidthOf(element)) {
+    const uint16_t name = element->nameId();
+    if (name == ElementId::inlineBox && element->isInlineBoxWrapper()) {
+        line.addObject(measureInlineBox(element, language), nowrap);
+    } else if (name == ElementId::br) {
+        line.endLine();
+    } else if (const std::optional<int> width = imageWidthOf(element)) {
         if (*width > 0)
             line.addObject({*width, *width}, nowrap);
-    } else if (element->nameId() == ElementId::br) {
-        line.endLine();
-    } else if (element->isInlineBoxWrapper()) {
-        line.addObject(measureInlineBox(element, language), nowrap);
     } else {
         addInlineContent(line, element, language);
     }
@@ -279,7 +291,8 @@ ContentWidths WidthMeasure::measureInlineBox(ldomNode* wrapper, TextLanguageConf
     if (notes[kDirection] == direction && uint32_t(notes[kFlags]) == _flags)
         return {notes[kMinimal], notes[kMaximal]};
 
-    const ContentWidths widths = measureBlock(wrapper, language);
+    const ContentWidths widths = measureOrRecall(wrapper, language);
+    wrapper->readRenderBox(box); // with the notes of the search
     notes[kFlags] = int32_t(_flags);
     notes[kDirection] = direction;
     notes[kMinimal] = widths.minimal;
@@ -328,7 +341,7 @@ std::vector<MeasuredCell> WidthMeasure::measureRow(ldomNode* row, TextLanguageCo
     for (int i = 0; ldomNode* cell = row->childAt(i); ++i) {
         if (cell->renderMethod() == RenderMethod::invisible)
             continue;
-        const ContentWidths widths = measureBlock(cell, language);
+        const ContentWidths widths = measureOrRecall(cell, language);
         const uint16_t colspan = cell->hasAttribute(AttributeId::colspan) ? AttributeId::colspan : AttributeId::rbspan;
         cells.push_back({widths.minimal, widths.maximal, cellSpanOf(cell->attributeValue(colspan)),
                          cellSpanOf(cell->attributeValue(AttributeId::rowspan))});
@@ -338,10 +351,14 @@ std::vector<MeasuredCell> WidthMeasure::measureRow(ldomNode* row, TextLanguageCo
 
 } // namespace
 
-void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, int direction, bool isRoot, uint32_t flags)
+void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, int direction, bool isRoot, uint32_t flags,
+                            TextLanguageConfig* language)
 {
+    if (!language)
+        language = TextLanguageManager::getConfigForNode(element);
+    const WidthMeasure measure(direction, flags);
     const ContentWidths widths =
-        WidthMeasure(direction, flags).measureBlock(element, TextLanguageManager::getConfigForNode(element), isRoot);
+        isRoot ? measure.measureBlock(element, language, true) : measure.measureOrRecall(element, language);
     minWidth = std::max(widths.minimal, 0);
     maxWidth = std::max(widths.maximal, 0);
 }

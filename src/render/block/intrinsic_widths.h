@@ -5,7 +5,9 @@
 #include <cstdint>
 
 class ldomNode;
+class TextLanguageConfig;
 
 // maxWidth: where nothing has to wrap. minWidth: its widest unbreakable piece. The margins of a root are left out.
-void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, int direction, bool isRoot,
-                            uint32_t flags);
+// Who knows the language around the element saves the search for it.
+void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, int direction, bool isRoot, uint32_t flags,
+                            TextLanguageConfig* language = nullptr);

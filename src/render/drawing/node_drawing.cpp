@@ -11,6 +11,7 @@
 #include "render/block/box_edges.h"
 #include "render/block/float_intrusion.h"
 #include "render/block/list_item_layout.h"
+#include "render/block/stacked_children.h"
 #include "render/block_rendering_flags.h"
 #include "render/drawing/node_background.h"
 #include "render/drawing/node_border.h"
@@ -318,7 +319,9 @@ void NodePainter::paintChildren(ldomNode* parent, Point origin, Layers layers) c
 {
     std::vector<ldomNode*> floats;
     int paintedUpTo = 0;
-    for (int index = 0; ldomNode* child = parent->childAt(index); ++index) {
+    const ChildRange range = childrenReaching(*parent, bandTop - origin.y, bandBottom - origin.y);
+    for (int index = range.first; index < range.end; ++index) {
+        ldomNode* child = parent->childAt(index);
         if (child->isActiveFloatBox()) {
             floats.push_back(child);
         } else if (index >= paintedUpTo) {

@@ -22,8 +22,7 @@ bool boxesEachChild(uint16_t id)
 class TreeFixup {
 public:
     TreeFixup(ldomDocumentWriter& writer, uint8_t& skipNext, ldomNode* current)
-        : _writer(writer), _skipNext(skipNext), _current(current), _parent(current->parentNode()),
-          _currentId(current->nameId()), _parentId(_parent ? _parent->nameId() : 0)
+        : _writer(writer), _skipNext(skipNext), _current(current), _currentId(current->nameId())
     {
     }
 
@@ -34,7 +33,8 @@ public:
     bool afterEndTag();
 
 private:
-    bool isInFencedRow() const { return _currentId == ElementId::mrow && _parentId == ElementId::mfenced; }
+    const ldomNode* parent() const { return _current->parentNode(); } // a formula is never the root
+    bool isInFencedRow() const { return _currentId == ElementId::mrow && parent()->nameId() == ElementId::mfenced; }
     bool writeSeparator();
     void writeOperator(const String32& text);
     void writeGlyphImage();
@@ -49,9 +49,7 @@ private:
     ldomDocumentWriter& _writer;
     uint8_t& _skipNext;
     ldomNode* _current;
-    ldomNode* _parent;
     uint16_t _currentId;
-    uint16_t _parentId;
 };
 
 bool TreeFixup::afterStartTag()
@@ -86,15 +84,16 @@ bool TreeFixup::beforeChild(uint16_t childId)
 
 bool TreeFixup::beforeEndTag(uint16_t tagId)
 {
-    if (tagId == ElementId::msqrt && _currentId == ElementId::mathBox && _parentId == ElementId::msqrt) {
+    if (tagId == ElementId::msqrt && _currentId == ElementId::mathBox && parent()->nameId() == ElementId::msqrt) {
         close(U"mathBox");
         open(U"mathBox"); // the cell of the radical sign
         close(U"mathBox");
         return true;
     }
     if (tagId == ElementId::mfenced && isInFencedRow()) {
+        const String32 fence = mathAttributeOr(parent(), AttributeId::close, U")");
         close(U"mrow");
-        writeOperator(mathAttributeOr(_parent, AttributeId::close, U")"));
+        writeOperator(fence);
         return true;
     }
     return false;
@@ -102,7 +101,7 @@ bool TreeFixup::beforeEndTag(uint16_t tagId)
 
 bool TreeFixup::afterEndTag()
 {
-    if (_currentId != ElementId::mathBox || !boxesEachChild(_parentId))
+    if (_currentId != ElementId::mathBox || !boxesEachChild(parent()->nameId()))
         return false;
     close(U"mathBox");
     return true;
@@ -111,7 +110,7 @@ bool TreeFixup::afterEndTag()
 // Arguments and separators alternate in the row; the last separator serves for all further arguments.
 bool TreeFixup::writeSeparator()
 {
-    std::u32string separators(mathAttributeOr(_parent, AttributeId::separators, U",").view());
+    std::u32string separators(mathAttributeOr(parent(), AttributeId::separators, U",").view());
     std::erase(separators, U' ');
     const int children = _current->childCount();
     if (children == 0 || separators.empty())

@@ -254,22 +254,22 @@ void OperatorSetup::noteHorizontalStretch()
         setMathAttribute(outermost, AttributeId::hasHstretch);
 }
 
-bool isScriptBox(const ldomNode* element)
+bool isScriptBox(const ldomNode* box)
 {
-    return element->nameId() == ElementId::mathBox && isMathScriptId(element->parentThroughBoxes()->nameId()) &&
-           element->indexInParent() > 0;
+    return isMathScriptId(box->parentThroughBoxes()->nameId()) && box->indexInParent() > 0;
 }
 
 } // namespace
 
 void mathmlSetupOperators(ldomNode* element, bool inScript)
 {
-    inScript = inScript || isScriptBox(element);
+    const uint16_t id = element->nameId();
+    inScript = inScript || (id == ElementId::mathBox && isScriptBox(element));
     for (int i = 0; ldomNode* child = element->childAt(i); ++i) {
         if (child->isElement())
             mathmlSetupOperators(child, inScript);
     }
-    if (element->nameId() == ElementId::mo && element->childCount() == 1 && element->isChildTextAt(0))
+    if (id == ElementId::mo && element->childCount() == 1 && element->isChildTextAt(0))
         OperatorSetup(element).run(inScript);
     element->makePersistent();
 }

@@ -1,5 +1,6 @@
 #include "render/mathml/math_style.h"
 
+#include "core/fingerprint.h"
 #include "core/text/string_convert.h"
 #include "dom/tree/node.h"
 #include "graphics/fonts/font.h"
@@ -9,6 +10,7 @@
 #include "render/mathml/math_stylesheet.h"
 #include "render/mathml/radical_sign.h"
 #include "render/style_metrics.h"
+#include "style/css/style_selector.h"
 #include "style/css/style_sheet.h"
 #include "style/style_record.h"
 
@@ -163,6 +165,11 @@ std::optional<StyleLength> extentOf(const ldomNode* space, uint16_t attributeId)
     return length && length->value != 0 ? length : std::nullopt;
 }
 
+bool hasVerticalExtent(const ldomNode* space)
+{
+    return space->hasAttribute(AttributeId::height) || space->hasAttribute(AttributeId::depth);
+}
+
 void styleSpace(ldomNode* space, StyleRecord& style, int parentFontSize)
 {
     const String32 lineBreak = mathmlLowerAttribute(space, AttributeId::linebreak);
@@ -231,11 +238,12 @@ void mathmlApplyStyle(ldomNode* node, StyleRecord& style)
     styleByElement(node, parent, style);
 }
 
-bool mathmlCollectStyleInputs(ldomNode* node, std::vector<MatchedRule>& rules, std::vector<uint32_t>& inputs)
+bool mathmlCollectStyleInputs(ElementSurroundings& element, std::vector<MatchedRule>& rules, Fingerprint& inputs)
 {
-    const uint16_t id = node->nameId();
+    const ldomNode* node = &element.element();
+    const uint16_t id = element.name();
     const ldomNode* parent = node->parentNode();
-    if (id == ElementId::mspace || id == ElementId::img || !parent || !parent->font())
+    if (id == ElementId::img || !parent || !parent->font() || (id == ElementId::mspace && hasVerticalExtent(node)))
         return false;
     if (id == ElementId::mathBox) {
         const uint16_t ownerId = node->parentThroughBoxes()->nameId();
@@ -243,13 +251,16 @@ bool mathmlCollectStyleInputs(ldomNode* node, std::vector<MatchedRule>& rules, s
             return false;
     }
 
-    inputs.push_back(node->hasAttribute(AttributeId::MN) && isAccentBox(node));
-    inputs.push_back(uint32_t(node->attributeCount()));
-    for (int i = 0; const ldomAttributeEntry* attribute = node->attributeAt(i); ++i)
-        inputs.insert(inputs.end(), {attribute->nameId, attribute->valueId});
-    mathStyleSheetOf(*node->document()).findMatchingRules(node, rules);
+    bool isScript = false;
+    for (const ldomAttributeEntry& attribute : node->attributeEntries()) {
+        isScript = isScript || attribute.nameId == AttributeId::MN;
+        if (attribute.nameId != AttributeId::id)
+            inputs.add(attribute.nameId, attribute.valueId);
+    }
+    mathStyleSheetOf(*node->document()).findMatchingRules(element, rules);
+    inputs.add(isScript && isAccentBox(node), uint32_t(rules.size()));
     for (const MatchedRule& rule : rules)
-        inputs.push_back(rule.serial);
+        inputs.add(rule.serial);
     return true;
 }
 

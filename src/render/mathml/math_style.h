@@ -4,16 +4,18 @@
 #include <cstdint>
 #include <vector>
 
+class ElementSurroundings;
 class ldomNode;
+struct Fingerprint;
 struct MatchedRule;
 struct StyleRecord;
 
 // Called while the style of `node` is computed, behind the book's own rules and before inheritance.
 void mathmlApplyStyle(ldomNode* node, StyleRecord& style);
 
-// Appends all that mathmlApplyStyle reads of the node besides its name and its parent's font. False when that isn't
+// Adds all that mathmlApplyStyle reads of the node besides its name and its parent's font. False when that isn't
 // all, since it would look around in the tree. `rules` is room to work in.
-bool mathmlCollectStyleInputs(ldomNode* node, std::vector<MatchedRule>& rules, std::vector<uint32_t>& inputs);
+bool mathmlCollectStyleInputs(ElementSurroundings& element, std::vector<MatchedRule>& rules, Fingerprint& inputs);
 
 // Puts the baseline where the height or depth of an `mspace` says, if the node is one or a wrapper around one.
 void applyMspaceBaseline(ldomNode* node, int& baseline);

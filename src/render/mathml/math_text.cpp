@@ -19,8 +19,10 @@ bool keepsText(uint16_t id)
 MathVariant variantFor(const ldomNode* token, const String32& text)
 {
     for (const ldomNode* element = token; element; element = element->parentNode()) {
-        if (const auto variant = mathVariantNamed(mathmlLowerAttribute(element, AttributeId::mathvariant).view()))
-            return *variant;
+        if (element->hasAttribute(AttributeId::mathvariant)) {
+            if (const auto variant = mathVariantNamed(mathmlLowerAttribute(element, AttributeId::mathvariant).view()))
+                return *variant;
+        }
         if (element->nameId() == ElementId::math)
             break;
     }

@@ -8,10 +8,10 @@
 #include "render/block/box_edges.h"
 #include "render/block/formatted_line_rules.h"
 #include "render/block_rendering_flags.h"
+#include "render/mathml/formula_twins.h"
 #include "render/mathml/math_tables.h"
 #include "render/table/table_layout.h"
 #include "render/text/formatted_text.h"
-#include "style/language/text_language.h"
 #include "style/style_record.h"
 
 namespace {
@@ -25,9 +25,11 @@ public:
     void layoutRow(TableRow& row, bool splitRows);
 
 private:
-    int formatText(ldomNode* element, int width, const BoxEdges& insets, int direction, LVRef<FormattedText>& text);
+    int formatText(ldomNode* element, int width, const BoxEdges& insets, int direction, const ldomNode* languageNode,
+                   LVRef<FormattedText>& text);
     void layoutCell(TableCell& cell, PageSplitContext& lines);
     void layoutTextCell(TableCell& cell, const BoxEdges& insets, PageSplitContext& lines);
+    void layoutCellOfFormula(TableCell& cell, const BoxEdges& insets, PageSplitContext& lines);
     void layoutBlockCell(TableCell& cell, PageSplitContext& lines);
 
     const TableLayout& _table;
@@ -36,7 +38,7 @@ private:
 
 // Returns the height with the insets.
 int CellLayout::formatText(ldomNode* element, int width, const BoxEdges& insets, int direction,
-                           LVRef<FormattedText>& text)
+                           const ldomNode* languageNode, LVRef<FormattedText>& text)
 {
     const int innerWidth = std::max(width - insets.horizontal(), 0);
     ldomRenderBoxAccess box(element);
@@ -46,7 +48,7 @@ int CellLayout::formatText(ldomNode* element, int width, const BoxEdges& insets,
         box.setInnerBoxY(insets.top);
         box.setInnerBoxWidth(innerWidth);
         box.setBoxFlags(box.getBoxFlags() | kBoxInnerSet | direction);
-        box.setLanguageNode(toNodeIndex(uint32_t(TextLanguageManager::langNodeIndexFor(element))));
+        box.setLanguageNode(languageNode ? languageNode->nodeIndex() : 0);
     }
     box.flush();
 
@@ -63,8 +65,8 @@ int CellLayout::layoutCaption()
     const BoxEdges borders = bordersOf(_table.element, *_table.element->style());
     const int width = _table.width - borders.horizontal();
     LVRef<FormattedText> text;
-    const int height =
-        formatText(caption, width, insetsOf(caption, *caption->style(), width), _table.captionDirection, text);
+    const int height = formatText(caption, width, insetsOf(caption, *caption->style(), width), _table.captionDirection,
+                                  _table.captionLanguageNode, text);
 
     ldomRenderBoxAccess box(caption);
     box.setX(borders.left);
@@ -76,7 +78,7 @@ int CellLayout::layoutCaption()
 void CellLayout::layoutTextCell(TableCell& cell, const BoxEdges& insets, PageSplitContext& lines)
 {
     LVRef<FormattedText> text;
-    cell.height = formatText(cell.element, cell.width, insets, cell.direction, text);
+    cell.height = formatText(cell.element, cell.width, insets, cell.direction, cell.languageNode, text);
     cell.baseline = insets.top + (text->lines().empty() ? 0 : text->lines().front().baseline);
 
     const bool citesFootnotes = showsFootnotesOnPages(cell.element);
@@ -89,6 +91,21 @@ void CellLayout::layoutTextCell(TableCell& cell, const BoxEdges& insets, PageSpl
             addFootnoteLinks(lines, *text, line);
     }
     lines.addLine(cell.height - insets.bottom, cell.height, LINE_KEEP_WITH_PREVIOUS);
+}
+
+// Nobody asks for its lines, so all that its layout gives fits into render boxes.
+void CellLayout::layoutCellOfFormula(TableCell& cell, const BoxEdges& insets, PageSplitContext& lines)
+{
+    const TwinSearch twin(cell.element, cell.direction, cell.language);
+    twin.copyOrLayOut(cell.width, [&] {
+        layoutTextCell(cell, insets, lines);
+        ldomRenderBoxAccess box(cell.element);
+        box.setHeight(cell.height);
+        box.setBaselineOffset(clampToBoxRange(cell.baseline));
+    });
+    const ldomRenderBoxAccess box(cell.element);
+    cell.height = box.getHeight();
+    cell.baseline = box.getBaselineOffset();
 }
 
 void CellLayout::layoutBlockCell(TableCell& cell, PageSplitContext& lines)
@@ -118,7 +135,10 @@ void CellLayout::layoutCell(TableCell& cell, PageSplitContext& lines)
             box.setSideSpaceRight(paddings.right);
         }
         box.flush();
-        layoutTextCell(cell, insets, lines);
+        if (_table.mathElementId && !lines.attachLinks())
+            layoutCellOfFormula(cell, insets, lines);
+        else
+            layoutTextCell(cell, insets, lines);
     } else {
         layoutBlockCell(cell, lines);
     }

@@ -100,7 +100,7 @@ void ColumnSizer::measureCells()
     _table.forEachCell([flags](TableCell& cell) {
         if (!cell.element)
             return;
-        measureIntrinsicWidths(cell.element, cell.maxWidth, cell.minWidth, cell.direction, false, flags);
+        measureIntrinsicWidths(cell.element, cell.maxWidth, cell.minWidth, cell.direction, false, flags, cell.language);
         if (cell.colspan > 1)
             return;
         TableColumn& column = *cell.column;

@@ -11,6 +11,7 @@
 #include "style/render_method.h"
 
 class ldomNode;
+class TextLanguageConfig;
 struct TableRow;
 
 struct TableColumn {
@@ -38,6 +39,8 @@ struct TableCell {
     int colspan = 1;
     int rowspan = 1;
     int direction = 0;
+    ldomNode* languageNode = nullptr; // the element whose language applies; null for the main one
+    TextLanguageConfig* language = nullptr;
     CellAlignment verticalAlignment = CellAlignment::baseline;
     int width = 0; // what the style asks for, later the result
     int percent = 0;
@@ -104,6 +107,7 @@ struct TableLayout : TableRequest {
     uint16_t mathElementId = 0; // the MathML construct that the table stands for
     ldomNode* caption = nullptr;
     int captionDirection = 0;
+    ldomNode* captionLanguageNode = nullptr;
     std::vector<std::unique_ptr<TableRow>> rows{};
     std::vector<std::unique_ptr<TableColumn>> columns{};
     std::vector<std::unique_ptr<TableRowGroup>> rowGroups{};

@@ -9,6 +9,7 @@
 #include "render/mathml/math_tables.h"
 #include "render/style_metrics.h"
 #include "render/table/table_layout.h"
+#include "style/language/text_language.h"
 #include "style/style_record.h"
 
 namespace {
@@ -50,53 +51,73 @@ void readWidth(ldomNode* element, int& pixels, int& percent)
         pixels = clampToBoxRange(lengthToPixels(element, width, 0));
 }
 
+// What the parts of a table hand down to its cells.
+struct Inherited {
+    int direction;
+    ldomNode* languageNode;
+    TextLanguageConfig* language;
+};
+
+Inherited searchedFor(const ldomNode* element, int direction)
+{
+    ldomNode* languageNode = element->document()->nodeByIndex(uint32_t(TextLanguageManager::langNodeIndexFor(element)));
+    return {direction, languageNode, TextLanguageManager::getConfigForNode(languageNode)};
+}
+
+Inherited inheritedBy(const ldomNode* element, Inherited outer)
+{
+    outer.direction = directionOf(element, outer.direction);
+    return element->hasAttribute(AttributeId::lang) ? searchedFor(element, outer.direction) : outer;
+}
+
 class StructureReader {
 public:
     explicit StructureReader(TableLayout& table) : _table(table) {}
 
-    void readChildren(ldomNode* parent, int direction, bool insideRow);
+    void readChildren(ldomNode* parent, Inherited outer, bool insideRow);
 
 private:
-    void readCell(ldomNode* element, int direction);
-    void readGroup(ldomNode* element, int direction);
+    void readCell(ldomNode* element, Inherited inherited);
+    void readGroup(ldomNode* element, Inherited inherited);
     void readColumn(ldomNode* element, int index);
 
     TableLayout& _table;
     TableRowGroup* _group = nullptr;
 };
 
-void StructureReader::readChildren(ldomNode* parent, int parentDirection, bool insideRow)
+void StructureReader::readChildren(ldomNode* parent, Inherited outer, bool insideRow)
 {
     int columnIndex = 0;
     for (int i = 0; ldomNode* child = parent->childAt(i); ++i) {
         const RenderMethod method = child->renderMethod();
         if (method == RenderMethod::invisible)
             continue;
-        const int direction = directionOf(child, parentDirection);
+        const Inherited inherited = inheritedBy(child, outer);
 
         if (method == RenderMethod::killed) {
             child->resetRenderBox();
             givePlaceholderSize(child);
         } else if (method == RenderMethod::block || method == RenderMethod::final) {
-            readCell(child, direction);
+            readCell(child, inherited);
         } else if (isRowGroup(method) && !insideRow && !_group) {
-            readGroup(child, direction);
+            readGroup(child, inherited);
         } else if (method == RenderMethod::tableRow) {
             _table.addRow(child, _group);
-            readChildren(child, direction, true);
+            readChildren(child, inherited, true);
         } else if (method == RenderMethod::tableColumnGroup) {
-            readChildren(child, direction, false);
+            readChildren(child, inherited, false);
         } else if (method == RenderMethod::tableColumn) {
             readColumn(child, columnIndex++);
         }
     }
 }
 
-void StructureReader::readCell(ldomNode* element, int direction)
+void StructureReader::readCell(ldomNode* element, Inherited inherited)
 {
     if (element->style()->display == Display::TableCaption) {
         _table.caption = element;
-        _table.captionDirection = direction;
+        _table.captionDirection = inherited.direction;
+        _table.captionLanguageNode = inherited.languageNode;
         return;
     }
 
@@ -106,16 +127,18 @@ void StructureReader::readCell(ldomNode* element, int direction)
     cell.row = &row;
     cell.colspan = cellSpanOf(element->attributeValue(_table.rubyTable ? AttributeId::rbspan : AttributeId::colspan));
     cell.rowspan = cellSpanOf(element->attributeValue(AttributeId::rowspan));
-    cell.direction = direction;
+    cell.direction = inherited.direction;
+    cell.languageNode = inherited.languageNode;
+    cell.language = inherited.language;
     cell.verticalAlignment = alignmentOf(*element->style());
     readWidth(element, cell.width, cell.percent);
 }
 
-void StructureReader::readGroup(ldomNode* element, int direction)
+void StructureReader::readGroup(ldomNode* element, Inherited inherited)
 {
     _table.rowGroups.push_back(std::make_unique<TableRowGroup>(TableRowGroup{element, element->renderMethod()}));
     _group = _table.rowGroups.back().get();
-    readChildren(element, direction, false);
+    readChildren(element, inherited, false);
     _group = nullptr;
 }
 
@@ -188,7 +211,7 @@ bool TableLayout::collapsesBorders() const
 
 void TableLayout::buildStructure()
 {
-    StructureReader(*this).readChildren(element, direction, false);
+    StructureReader(*this).readChildren(element, searchedFor(element, direction), false);
 }
 
 // Only the first header and the first footer count; others stay where they are written.

@@ -44,7 +44,7 @@ void replaceBits(uint32_t& flags, uint32_t mask, uint32_t from)
 int withLineSpacing(int lineHeight, const ldomNode* element, bool mayEnlarge)
 {
     const int scale = element->document()->interlineScale();
-    if (element->style()->lineHeight.unit == StyleLengthUnit::screenPixels ||
+    if (scale == kInterlineScaleUnit || element->style()->lineHeight.unit == StyleLengthUnit::screenPixels ||
         (scale > kInterlineScaleUnit && !mayEnlarge))
         return lineHeight;
     return int(int64_t(lineHeight) * scale / kInterlineScaleUnit);
@@ -146,13 +146,13 @@ const ldomNode* paragraphAfterRunIn(const ldomNode* heading)
 
 // An element whose content is being added.
 struct OpenElement {
-    OpenElement(ldomNode* element, const TextSource& inherited)
-        : node(element), style(*element->style()), run(inherited),
-          isFinalBlock(element->renderMethod() == RenderMethod::final), isInlineBox(element->isInlineBoxWrapper()),
-          isImage(isImageElement(element))
+    OpenElement(ldomNode* element, const StyleRecord& style, LVFont& font, const TextSource& inherited)
+        : node(element), style(style), run(inherited), name(element->nameId()),
+          isFinalBlock(element->renderMethod() == RenderMethod::final),
+          isInlineBox(name == ElementId::inlineBox && element->isInlineBoxWrapper()), isImage(isImageElement(element))
     {
         run.node = element;
-        run.font = element->font();
+        run.font = &font;
         run.colour = textColorOf(style);
         run.background = isFinalBlock ? kSourceColorNone : backgroundColorOf(style); // a block draws its own
         run.letterSpacing = lengthToPixels(element, style.letterSpacing, run.font->fontSize(), run.font->fontSize());
@@ -161,6 +161,7 @@ struct OpenElement {
     ldomNode* node;
     const StyleRecord& style;
     TextSource run; // what its text looks like; the flags hold what is pending
+    uint16_t name;
     bool isFinalBlock;
     bool isInlineBox;
     bool isImage;
@@ -204,6 +205,7 @@ private:
     ldomRenderBoxAccess& _blockBox;
     const int _direction;
     const bool _isLegacy;
+    int _depth = 0; // of the element being added, below the one that the walk began with
 };
 
 // The stored UTF-8 is decoded once, straight into the formatter.
@@ -234,16 +236,18 @@ void ContentWalker::addText(ldomNode* node, TextSource& run, const StyleRecord& 
 
 void ContentWalker::addElement(ldomNode* node, TextSource& outer, bool* firstTextOfLink)
 {
-    if (node->renderMethod() == RenderMethod::invisible || !node->style() || !node->font())
+    const StyleRecord* style = node->style();
+    LVFont* font = node->font();
+    if (!style || !font || node->renderMethod() == RenderMethod::invisible)
         return;
 
-    OpenElement element(node, outer);
+    OpenElement element(node, *style, *font, outer);
     TextSource& run = element.run;
     if (node->hasAttribute(AttributeId::lang)) {
         if (const String32 tag = node->attributeValue(AttributeId::lang); !tag.isEmpty())
             run.language = TextLanguageManager::getConfigForLang(tag);
     }
-    if (!element.isFinalBlock && node->isActiveFloatBox()) {
+    if (!element.isFinalBlock && style->isFloating() && node->isActiveFloatBox()) {
         addObject(run, run.flags | LSRC_FLOAT);
         outer.flags &= ~kPendingFlags;
         return;
@@ -253,7 +257,8 @@ void ContentWalker::addElement(ldomNode* node, TextSource& outer, bool* firstTex
     run.flags = withTextFlagsOf(element.style, run.flags);
     if (!element.isFinalBlock || element.isImage) // that of a table cell moves the cell's content as a whole
         resolveVerticalAlign(element);
-    detachFromOuterLine(element);
+    if (_depth == 0) // the walk doesn't enter floats and boxes
+        detachFromOuterLine(element);
 
     addMarkers(element);
     if (element.isImage)
@@ -264,7 +269,7 @@ void ContentWalker::addElement(ldomNode* node, TextSource& outer, bool* firstTex
         addContent(element, firstTextOfLink);
     replaceBits(outer.flags, kPendingFlags, run.flags); // what nothing in here took waits for what follows
 
-    if (node->nameId() == ElementId::br)
+    if (element.name == ElementId::br)
         addLineBreak(element, outer.flags);
     if (element.isFinalBlock && (outer.flags & LSRC_CLEAR_MASK))
         addSpace(element, outer.flags | LSRC_CLEAR_ONLY | LSRC_PREFORMATTED);
@@ -500,7 +505,7 @@ void ContentWalker::addContent(OpenElement& element, bool* firstTextOfLink)
 {
     ldomNode* node = element.node;
     TextSource& run = element.run;
-    const uint16_t name = node->nameId();
+    const uint16_t name = element.name;
 
     const Char32 opening = directionControlOf(node, element.isFinalBlock);
     if (opening)
@@ -511,12 +516,14 @@ void ContentWalker::addContent(OpenElement& element, bool* firstTextOfLink)
     bool linkTextToCome = true;
     if (name == ElementId::a)
         firstTextOfLink = &linkTextToCome;
+    ++_depth;
     for (int i = 0; ldomNode* child = node->childAt(i); ++i) {
         if (child->isText())
             addText(child, run, element.style, firstTextOfLink);
         else
             addElement(child, run, firstTextOfLink);
     }
+    --_depth;
 
     if (opening) {
         const Char32 closing = opening >= kLeftToRightIsolate ? kEndOfIsolate : kEndOfOverride;
@@ -575,7 +582,8 @@ void layoutFinalBlock(ldomNode* node, FormattedText& formatter, ldomRenderBoxAcc
         walker.addElement(node, outer, firstTextOfLink);
         *flags = outer.flags;
     } else {
-        OpenElement parent(node->parentNode(), outer);
+        ldomNode* element = node->parentNode();
+        OpenElement parent(element, *element->style(), *element->font(), outer);
         walker.addText(node, parent.run, parent.style, firstTextOfLink);
         *flags = parent.run.flags;
     }

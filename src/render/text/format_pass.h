@@ -112,6 +112,7 @@ private:
     void copyText();
     void measureText();
     void measureRun(const TextSource& source, int start, int end);
+    void layOutInlineBox(ldomNode* inlineBox) const;
     void measureInlineBox(TextSource& source);
     void measureImage(TextSource& source);
     int imageHeightLimit(ldomNode* image);

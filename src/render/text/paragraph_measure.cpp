@@ -9,6 +9,7 @@
 #include "graphics/fonts/font.h"
 #include "render/block/block_layout.h"
 #include "render/image_size.h"
+#include "render/mathml/formula_twins.h"
 #include "render/pages/page_split_context.h"
 #include "render/text/format_pass.h"
 #include "style/render_method.h"
@@ -347,16 +348,22 @@ void FormatPass::measureRun(const TextSource& source, int start, int end)
     }
 }
 
+void FormatPass::layOutInlineBox(ldomNode* inlineBox) const
+{
+    inlineBox->resetRenderBox(); // of the notes in it
+    PageSplitContext context(nullptr, _formatter.pageHeight, 0, false);
+    int baseline = baselineWantedOf(inlineBox);
+    layoutBlockElement(context, inlineBox, 0, 0, _formatter.width, 0, 0, _formatter.surroundings.direction, &baseline);
+    ldomRenderBoxAccess box(inlineBox);
+    box.setBaselineOffset(baseline);
+    box.setBoxFlag(kBoxLaidOut, true);
+}
+
 void FormatPass::measureInlineBox(TextSource& source)
 {
     if (!ldomRenderBoxAccess(source.node).hasBoxFlag(kBoxLaidOut)) {
-        PageSplitContext context(nullptr, _formatter.pageHeight, 0, false);
-        int baseline = baselineWantedOf(source.node);
-        layoutBlockElement(context, source.node, 0, 0, _formatter.width, 0, 0, _formatter.surroundings.direction,
-                           &baseline);
-        ldomRenderBoxAccess box(source.node);
-        box.setBaselineOffset(baseline);
-        box.setBoxFlag(kBoxLaidOut, true);
+        const TwinSearch twin(source.node, _formatter.surroundings.direction, source.language);
+        twin.copyOrLayOut(_formatter.width, [&] { layOutInlineBox(source.node); });
     }
     ldomRenderBoxAccess box(source.node);
     source.width = std::clamp(box.getWidth(), 0, kMaxLineWidth);

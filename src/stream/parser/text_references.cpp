@@ -1,8 +1,10 @@
 #include "stream/parser/text_references.h"
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 
+#include "core/text/char_classes.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/parser/named_references.h"
 #include "stream/parser/parser_callback.h"
@@ -10,7 +12,6 @@
 namespace {
 
 constexpr int kMaxNameLength = 31;
-constexpr uint32_t kLastCodePoint = 0x10FFFF;
 constexpr int kTabWidth = 8;
 
 constexpr Char32 kCp1252Controls[32] = {
@@ -140,6 +141,18 @@ Char32 remapCp1252Reference(Char32 value)
     return value >= 0x80 && value <= 0x9F ? kCp1252Controls[value - 0x80] : value;
 }
 
+const Char32* skipWhitespaceRun(const Char32* text, const Char32* end)
+{
+    constexpr Char32 kSpaces[] = {' ', ' ', ' ', ' '};
+    while (text < end && isLineEnd(*text))
+        ++text;
+    while (end - text >= std::ssize(kSpaces) && std::memcmp(text, kSpaces, sizeof kSpaces) == 0)
+        text += std::size(kSpaces);
+    while (text < end && isWhitespace(*text))
+        ++text;
+    return text;
+}
+
 int decodeTextRunInPlace(Char32* text, int length, uint32_t flags, const Char32* byteTable)
 {
     const bool isPreformatted = (flags & (TF_PRE | TF_PRE_PARA_SPLIT)) == TF_PRE;
@@ -178,8 +191,7 @@ int decodeTextRunInPlace(Char32* text, int length, uint32_t flags, const Char32*
         } else if (joinsSpaces && isWhitespace(c)) {
             if (!isAfterSpace)
                 *write++ = ' ';
-            while (read < end && isWhitespace(*read)) // the indentation of markup
-                ++read;
+            read = skipWhitespaceRun(read, end);
             isAfterSpace = true;
         } else {
             *write++ = c;

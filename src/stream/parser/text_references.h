@@ -10,6 +10,8 @@ void normalizeParsedText(String32& text, uint32_t flags, const Char32* byteTable
 // The same in place and without the tabs; gives the new length, never more than the old one.
 int decodeTextRunInPlace(Char32* text, int length, uint32_t flags, const Char32* byteTable);
 
+const Char32* skipWhitespaceRun(const Char32* text, const Char32* end); // quick over the indentation of markup
+
 // What HTML means by the numeric references 0x80 to 0x9F; every other value stays.
 Char32 remapCp1252Reference(Char32 value);
 

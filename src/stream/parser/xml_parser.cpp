@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/text/char_case.h"
+#include "core/text/char_classes.h"
 #include "core/text/text_tools.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/parser/text_references.h"
@@ -82,7 +83,7 @@ void blankCommentMarks(std::u32string& styles)
 size_t findIndentedLine(std::u32string_view text)
 {
     for (size_t i = 1; i < text.size(); ++i) {
-        const bool isBlank = text[i] == ' ' || text[i] == '\t' || text[i] == 0xA0;
+        const bool isBlank = text[i] == ' ' || text[i] == '\t' || text[i] == kNoBreakSpace;
         if (isBlank && isLineEnd(text[i - 1]))
             return i;
     }
@@ -324,8 +325,8 @@ LVXMLParser::Next LVXMLParser::readText(Next kind)
 {
     const bool hasReferences = kind == Next::Text || kind == Next::Script;
     const uint32_t flags = _callback->getCallbackFlags() | (hasReferences ? 0u : uint32_t(TF_NO_ENTITIES));
-    bool isEnded = false;
     _text.clear();
+    bool isEnded = kind == Next::Text && !(flags & (TF_PRE | TF_PRE_PARA_SPLIT)) && takeIndentation();
     while (!isEnded && hasChar()) {
         // The last characters of a block wait for the next one, so that an end mark is always seen whole.
         const bool isLastBlock = fillCharBuffer() < kMinUnreadChars;
@@ -346,6 +347,18 @@ LVXMLParser::Next LVXMLParser::readText(Next kind)
     if (_isBodySeen)
         reportProgress();
     return kind == Next::CData ? Next::Text : Next::Markup;
+}
+
+// Half of a neatly written file is white space between two tags, which comes to one space.
+bool LVXMLParser::takeIndentation()
+{
+    const Char32* start = _chars + _charPos;
+    const Char32* end = skipWhitespaceRun(start, _chars + _charCount);
+    if (end == start || *end != '<' || size_t(end - start) > kMaxPieceLength)
+        return false;
+    _text.push_back(' ');
+    _charPos = int(end - _chars);
+    return true;
 }
 
 const Char32* LVXMLParser::findTextEnd(const Char32* text, const Char32* limit, Next kind)

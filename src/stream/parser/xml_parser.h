@@ -52,6 +52,7 @@ private:
 
     Next readText(Next kind);
     static const Char32* findTextEnd(const Char32* text, const Char32* limit, Next kind);
+    bool takeIndentation();
     void sendFinishedPieces(uint32_t flags);
     void sendText(Char32* text, size_t size, uint32_t flags);
 

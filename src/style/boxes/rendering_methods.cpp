@@ -30,12 +30,12 @@ void chooseMethodByDisplay(ldomNode* element, Display display)
         chooseMethodOfBlock(element);
 }
 
-void chooseMethodAndBoxes(ldomNode* element)
+void chooseMethodAndBoxes(ldomNode* element, bool isParentHidden)
 {
     const ldomDocument& document = *element->document();
     const bool isWrapper = followWrappedChild(element);
     const Display display = displayOf(element);
-    if (element->isInHiddenSubtree())
+    if (isParentHidden || display == Display::None)
         element->assignRenderMethod(RenderMethod::invisible);
     else if (!isWrapper)
         chooseMethodByDisplay(element, display);
@@ -53,13 +53,19 @@ void chooseMethodAndBoxes(ldomNode* element)
 
 void ldomNode::chooseRenderingMethod()
 {
+    const ldomNode* parent = parentNode();
+    chooseRenderingMethod(parent && parent->isInHiddenSubtree());
+}
+
+void ldomNode::chooseRenderingMethod(bool isParentHidden)
+{
     if (!isElement() || !style())
         return;
     if (isTopNode()) {
         // A book whose outermost element is inline would show nothing without a box around that.
         assignRenderMethod(boxInlineRuns(this) ? RenderMethod::block : RenderMethod::final);
     } else {
-        chooseMethodAndBoxes(this);
+        chooseMethodAndBoxes(this, isParentHidden);
     }
 
     if (nameId() == ElementId::math && document()->isBuilding() && renderMethod() != RenderMethod::invisible)

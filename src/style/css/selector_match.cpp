@@ -205,25 +205,34 @@ bool StyleSelectorRule::check(const ldomNode& element) const
            (!attribute.isEmpty() || element.hasAttribute(attributeId));
 }
 
-ElementSurroundings::ElementSurroundings(const ldomNode& element) : _element(element), _name(element.nameId()) {}
-
-bool ElementSurroundings::mayMeet(const SelectorNeeds& needs)
+ElementSurroundings::ElementSurroundings(const ldomNode& element)
+    : _element(element), _name(element.nameId()), _classValueId(ldomAttributeEntry::kNoValue)
 {
-    if (_name == ElementId::pseudoElem) // selectors speak of its owner
-        return true;
-    return (!needs.parent || needs.parent == parentName()) &&
-           (!needs.attribute || _element.hasAttribute(needs.attribute)) &&
+    for (const ldomAttributeEntry& attribute : element.attributeEntries()) {
+        _attributes |= attributeBitOf(attribute.nameId);
+        _hasId |= attribute.nameId == AttributeId::id;
+        if (attribute.nameId == AttributeId::classAttribute && _classValueId == ldomAttributeEntry::kNoValue)
+            _classValueId = attribute.valueId;
+    }
+}
+
+bool ElementSurroundings::mayMeetFurtherNeeds(const SelectorNeeds& needs)
+{
+    return (!needs.attributesOfParent || !(needs.attributesOfParent & ~parent().attributes)) &&
+           (!needs.attributesOfGrandparent || !(needs.attributesOfGrandparent & ~grandparent().attributes)) &&
            (!needs.predecessor || needs.predecessor == predecessorName()) &&
            (!needs.ancestor || mayHaveAncestor(needs.ancestor));
 }
 
-uint16_t ElementSurroundings::parentName()
+ElementSurroundings::Relative ElementSurroundings::parentOf(const ldomNode* element)
 {
-    if (!_parentName) {
-        const ldomNode* parent = _element.parentThroughBoxes();
-        _parentName = parent ? parent->nameId() : 0;
-    }
-    return *_parentName;
+    const ldomNode* parent = element ? element->parentThroughBoxes() : nullptr;
+    if (!parent)
+        return {};
+    Relative relative{parent, parent->nameId()};
+    for (const ldomAttributeEntry& attribute : parent->attributeEntries())
+        relative.attributes |= attributeBitOf(attribute.nameId);
+    return relative;
 }
 
 uint16_t ElementSurroundings::predecessorName()
@@ -237,6 +246,8 @@ uint16_t ElementSurroundings::predecessorName()
 
 bool ElementSurroundings::mayHaveAncestor(uint16_t name)
 {
+    if (!_ancestorNames && (name == parent().name || name == grandparent().name))
+        return true;
     if (!_ancestorNames) {
         _ancestorNames.emplace();
         for (const ldomNode* node = &_element; (node = node->parentNode());)
@@ -248,24 +259,31 @@ bool ElementSurroundings::mayHaveAncestor(uint16_t name)
 // Siblings share their parent and their ancestors, but for the wrappers: those are left to the full match.
 void StyleSelector::collectNeeds()
 {
-    bool isAtSubject = true;
-    bool isAtItsLevel = true;
+    const std::array attributesByLevel{&_needs.attributes, &_needs.attributesOfParent, &_needs.attributesOfGrandparent};
+    const size_t unknownLevel = attributesByLevel.size();
+    size_t level = 0; // of the element that the conditions are about, above the subject
+    bool isAtSibling = false;
+    bool isFromWrapper = isBoxElementId(_elementId); // then "any element" can be a wrapper too
     for (const Rule& rule : _rules) {
         if (!rule.isCombinator()) {
-            if (isAtSubject && rule.type != Rule::Type::pseudoClass)
-                _needs.attribute = rule.attributeId;
+            if (level < unknownLevel && !isAtSibling && rule.type != Rule::Type::pseudoClass)
+                *attributesByLevel[level] |= attributeBitOf(rule.attributeId);
             continue;
         }
         const uint16_t name = isBoxElementId(rule.elementId) ? 0 : rule.elementId;
         const bool leadsUp = rule.type == Rule::Type::parent || rule.type == Rule::Type::ancestor;
-        if (rule.type == Rule::Type::predecessor && isAtSubject)
+        if (rule.type == Rule::Type::predecessor && level == 0 && !isAtSibling)
             _needs.predecessor = name;
-        else if (rule.type == Rule::Type::parent && isAtItsLevel)
+        else if (rule.type == Rule::Type::parent && level == 0)
             _needs.parent = name;
         else if (leadsUp && name)
             _needs.ancestor = name;
-        isAtSubject = false;
-        isAtItsLevel = isAtItsLevel && !leadsUp;
+
+        const bool mayMeetWrapper = isBoxElementId(rule.elementId) || (!name && isFromWrapper);
+        isFromWrapper = mayMeetWrapper;
+        if (leadsUp)
+            level = rule.type == Rule::Type::parent && !mayMeetWrapper ? level + 1 : unknownLevel;
+        isAtSibling = !leadsUp;
     }
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/hash.h"
 #include "dom/document.h"
 #include "style/css/css_scan.h"
 
@@ -15,7 +16,7 @@ SelectorKey keyOf(Char32 mark, std::u32string_view name)
 {
     SelectorKey key = mark;
     for (const Char32 c : name)
-        key = key * 31 + c;
+        key = mixHash(key, c);
     return key;
 }
 
@@ -97,7 +98,8 @@ void collectSelectorKeys(const ldomNode& element, std::vector<SelectorKey>& keys
         if (!owner)
             return;
     }
-    keys.push_back(kAnyElementKey);
+    if (!isBoxElementId(element.nameId())) // a wrapper must be named
+        keys.push_back(kAnyElementKey);
     keys.push_back(named->nameId());
     if (owner->attributeCount() == 0)
         return;
@@ -144,8 +146,10 @@ void StyleRuleSet::buildIndex()
     _index.reserve(_selectors.size());
     for (const StyleSelector& selector : _selectors) {
         _index.push_back({keyOf(selector), uint32_t(_index.size())});
-        _hash = _hash * 31 + selector.hash();
+        _hash = mixHash(_hash, selector.hash());
         _looksAhead = _looksAhead || selector.looksAhead();
+        _hasIdSelectors = _hasIdSelectors || std::ranges::count(selector.rules(), StyleSelectorRule::Type::id,
+                                                                &StyleSelectorRule::type) > 0;
     }
     std::ranges::sort(_index);
 }

@@ -30,6 +30,7 @@ public:
     std::span<const Entry> filedUnder(SelectorKey key) const;
 
     bool looksAhead() const { return _looksAhead; } // one of its selectors does
+    bool hasIdSelectors() const { return _hasIdSelectors; }
     uint32_t hash() const { return _hash; }
 
 private:
@@ -40,6 +41,7 @@ private:
     std::vector<Entry> _index; // sorted
     uint32_t _hash = 0;
     bool _looksAhead = false;
+    bool _hasIdSelectors = false;
 };
 
 // Passes a rule that begins with "@", up to its ";" or to the brace that closes its block.

@@ -71,9 +71,19 @@ struct StyleSelectorRule {
     bool check(const ldomNode& element) const; // of a condition
 };
 
+// A set of attribute names, of which several share a bit.
+using AttributeBits = uint64_t;
+
+constexpr AttributeBits attributeBitOf(uint16_t attributeId)
+{
+    return AttributeBits(1) << attributeId % 61;
+}
+
 // What a selector asks of an element and its nearest relatives, as far as names tell; 0 where it asks nothing.
 struct SelectorNeeds {
-    uint16_t attribute = 0;
+    AttributeBits attributes = 0;
+    AttributeBits attributesOfParent = 0;
+    AttributeBits attributesOfGrandparent = 0;
     uint16_t parent = 0;
     uint16_t ancestor = 0;
     uint16_t predecessor = 0;
@@ -84,16 +94,42 @@ class ElementSurroundings {
 public:
     explicit ElementSurroundings(const ldomNode& element);
 
-    bool mayMeet(const SelectorNeeds& needs); // false only when the selector can't match
+    const ldomNode& element() const { return _element; }
+    uint16_t name() const { return _name; }
+    bool hasId() const { return _hasId; }
+    uint32_t classValueId() const { return _classValueId; }
+
+    // False only when the selector can't match.
+    bool mayMeet(const SelectorNeeds& needs)
+    {
+        return !(needs.attributes & ~_attributes) && (!needs.parent || needs.parent == parent().name) &&
+               mayMeetFurtherNeeds(needs);
+    }
 
 private:
-    uint16_t parentName();
+    struct Relative {
+        const ldomNode* node = nullptr;
+        uint16_t name = 0;
+        AttributeBits attributes = 0;
+    };
+
+    static Relative parentOf(const ldomNode* element);
+    const Relative& parent() { return _parent ? *_parent : _parent.emplace(parentOf(&_element)); }
+    const Relative& grandparent()
+    {
+        return _grandparent ? *_grandparent : _grandparent.emplace(parentOf(parent().node));
+    }
+    bool mayMeetFurtherNeeds(const SelectorNeeds& needs);
     uint16_t predecessorName();
     bool mayHaveAncestor(uint16_t name);
 
     const ldomNode& _element;
     const uint16_t _name;
-    std::optional<uint16_t> _parentName;
+    bool _hasId = false;
+    uint32_t _classValueId;
+    AttributeBits _attributes = 0;
+    std::optional<Relative> _parent;
+    std::optional<Relative> _grandparent;
     std::optional<uint16_t> _predecessorName;
     std::optional<std::bitset<512>> _ancestorNames; // higher ids wrap around
 };

@@ -2,13 +2,34 @@
 
 #include <algorithm>
 
+#include "core/hash.h"
 #include "dom/document.h"
 #include "style/css/parsed_style_sheet.h"
 #include "style/css/style_rule_set.h"
 
+namespace {
+
+constexpr size_t kRecentCandidateCount = 256;
+
+} // namespace
+
+// The selectors that may match an element, the weakest first.
+struct DocStyleSheet::Candidates {
+    struct Selector {
+        SelectorNeeds needs;
+        MatchedRule rule;
+    };
+
+    std::pair<uint16_t, uint32_t> nameAndClass{UINT16_MAX, 0}; // no element's
+    std::vector<Selector> selectors;
+};
+
 DocStyleSheet::DocStyleSheet(ldomDocument* document) : _document(document) {}
 
-DocStyleSheet::DocStyleSheet(const DocStyleSheet& other) : _document(other._document), _ruleSets(other._ruleSets) {}
+DocStyleSheet::DocStyleSheet(const DocStyleSheet& other) : _document(other._document)
+{
+    assignFrom(other);
+}
 
 DocStyleSheet::~DocStyleSheet() = default;
 
@@ -24,18 +45,28 @@ void DocStyleSheet::addRules(std::shared_ptr<const StyleRuleSet> rules)
 {
     if (rules->looksAhead())
         _document->setStylesReinitNeeded(true);
-    if (rules->size() > 0)
-        _ruleSets.push_back(std::move(rules));
+    if (rules->size() == 0)
+        return;
+    _ruleSets.push_back(std::move(rules));
+    noteChangedRules();
+}
+
+void DocStyleSheet::noteChangedRules()
+{
+    _recentCandidates.clear();
+    _hasIdSelectors = std::ranges::any_of(_ruleSets, &StyleRuleSet::hasIdSelectors);
 }
 
 void DocStyleSheet::assignFrom(const DocStyleSheet& other)
 {
     _ruleSets = other._ruleSets;
+    noteChangedRules();
 }
 
 void DocStyleSheet::clear()
 {
     _ruleSets.clear();
+    noteChangedRules();
     destroySavedStates();
     _parsedFiles.reset(); // the document may have taken other names from its cache file since they were parsed
 }
@@ -51,6 +82,7 @@ void DocStyleSheet::restoreState()
         return;
     _ruleSets = std::move(_savedStates.back());
     _savedStates.pop_back();
+    noteChangedRules();
 }
 
 void DocStyleSheet::destroySavedStates()
@@ -68,29 +100,64 @@ void DocStyleSheet::applyToNode(ldomNode* element, StyleRecord& style) const
 void DocStyleSheet::findMatchingRules(ldomNode* element, std::vector<MatchedRule>& matches) const
 {
     matches.clear();
-    if (isEmpty() || !element || !element->isInUse())
+    if (!element || !element->isInUse())
         return;
+    ElementSurroundings surroundings(*element);
+    findMatchingRules(surroundings, matches);
+}
 
+void DocStyleSheet::findMatchingRules(ElementSurroundings& surroundings, std::vector<MatchedRule>& matches) const
+{
+    matches.clear();
+    if (isEmpty())
+        return;
+    for (const auto& [needs, rule] : candidatesFor(surroundings).selectors) {
+        if (surroundings.mayMeet(needs) && rule.selector->check(surroundings.element()))
+            matches.push_back(rule);
+    }
+}
+
+// Elements of one name and class have the same, unless an id or, for a pseudo-element, its owner has a say.
+const DocStyleSheet::Candidates& DocStyleSheet::candidatesFor(const ElementSurroundings& surroundings) const
+{
+    const ldomNode& element = surroundings.element();
+    if (_recentCandidates.empty())
+        _recentCandidates.resize(kRecentCandidateCount + 1);
+    if (surroundings.name() == ElementId::pseudoElem || (_hasIdSelectors && surroundings.hasId())) {
+        collectCandidates(element, _recentCandidates.back());
+        return _recentCandidates.back();
+    }
+
+    const std::pair key(surroundings.name(), surroundings.classValueId());
+    Candidates& recent = _recentCandidates[(key.first + key.second * 61u) % kRecentCandidateCount];
+    if (std::exchange(recent.nameAndClass, key) != key)
+        collectCandidates(element, recent);
+    return recent;
+}
+
+void DocStyleSheet::collectCandidates(const ldomNode& element, Candidates& candidates) const
+{
     // An element may name a class twice, and two names may have one key: each selector is to be tried once.
     _keys.clear();
-    collectSelectorKeys(*element, _keys);
+    collectSelectorKeys(element, _keys);
     std::ranges::sort(_keys);
     _keys.erase(std::unique(_keys.begin(), _keys.end()), _keys.end());
 
-    ElementSurroundings surroundings(*element);
+    const bool isPseudoElement = element.nameId() == ElementId::pseudoElem; // selectors speak of its owner
+    candidates.selectors.clear();
     int64_t firstOrder = 0;
     for (const std::shared_ptr<const StyleRuleSet>& rules : _ruleSets) {
         for (const SelectorKey key : _keys) {
             for (const StyleRuleSet::Entry& entry : rules->filedUnder(key)) {
                 const StyleSelector& selector = (*rules)[entry.order];
-                if (surroundings.mayMeet(selector.needs()) && selector.check(*element))
-                    matches.push_back({&selector, (int64_t(selector.specificity()) << 32) + firstOrder + entry.order,
-                                       selector.serial()});
+                const int64_t orderKey = (int64_t(selector.specificity()) << 32) + firstOrder + entry.order;
+                candidates.selectors.push_back(
+                    {isPseudoElement ? SelectorNeeds() : selector.needs(), {&selector, orderKey, selector.serial()}});
             }
         }
         firstOrder += int64_t(rules->size());
     }
-    std::ranges::sort(matches, {}, &MatchedRule::orderKey);
+    std::ranges::sort(candidates.selectors, {}, [](const auto& candidate) { return candidate.rule.orderKey; });
 }
 
 void DocStyleSheet::applyRules(const std::vector<MatchedRule>& matches, ldomNode* element, StyleRecord& style)
@@ -103,7 +170,7 @@ uint32_t DocStyleSheet::contentHash() const
 {
     uint32_t hash = 0;
     for (const std::shared_ptr<const StyleRuleSet>& rules : _ruleSets)
-        hash = hash * 31 + rules->hash();
+        hash = mixHash(hash, rules->hash());
     return hash;
 }
 

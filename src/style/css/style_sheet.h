@@ -9,6 +9,7 @@
 
 #include "core/text/string_classes.h"
 
+class ElementSurroundings;
 class ldomDocument;
 class ldomNode;
 class ParsedStyleSheetFiles;
@@ -45,7 +46,8 @@ public:
     // The cascade: applies the matching rules, the weakest first.
     void applyToNode(ldomNode* element, StyleRecord& style) const;
     // The same in two steps, for a caller who remembers the styles that lists of rules have given.
-    void findMatchingRules(ldomNode* element, std::vector<MatchedRule>& matches) const; // replaces `matches`
+    void findMatchingRules(ldomNode* element, std::vector<MatchedRule>& matches) const;            // replaces `matches`
+    void findMatchingRules(ElementSurroundings& element, std::vector<MatchedRule>& matches) const; // for several sheets
     static void applyRules(const std::vector<MatchedRule>& matches, ldomNode* element, StyleRecord& style);
 
     bool isEmpty() const { return _ruleSets.empty(); }
@@ -56,9 +58,17 @@ public:
 private:
     using RuleSets = std::vector<std::shared_ptr<const StyleRuleSet>>;
 
+    struct Candidates;
+
+    void noteChangedRules();
+    const Candidates& candidatesFor(const ElementSurroundings& surroundings) const;
+    void collectCandidates(const ldomNode& element, Candidates& candidates) const;
+
     ldomDocument* _document;
     RuleSets _ruleSets; // in the order they were added; none is empty
+    bool _hasIdSelectors = false;
     std::vector<RuleSets> _savedStates;
     std::unique_ptr<ParsedStyleSheetFiles> _parsedFiles;
-    mutable std::vector<uint32_t> _keys; // of the element being matched; kept for its memory
+    mutable std::vector<uint32_t> _keys;               // of the element being matched; kept for its memory
+    mutable std::vector<Candidates> _recentCandidates; // by a hash of name and class; empty after a change of the rules
 };

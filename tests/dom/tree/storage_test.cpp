@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include "core/fatal_error.h"
 #include "core/pack_buffer.h"
 #include "dom/cache/cache_file.h"
@@ -105,6 +107,38 @@ TEST_F(DomStorage, SwapsOutToStayWithinItsLimitAndBringsEverythingBack)
     EXPECT_TRUE(keepsLimit(texts));
     expectAllTexts();
     EXPECT_LE(texts.uncompressedSize(), texts.limit() + 32768); // the chunk that takes new records always stays
+}
+
+TEST_F(DomStorage, WithoutACacheFileRenderBoxesArePackedAndCanStillChangeAndBeSaved)
+{
+    collection->hasCacheDirectory = false;
+    ldomDataStorageManager& boxes = collection->renderBoxStorage();
+    constexpr uint32_t kCount = 5 * ldomDataStorageManager::kBoxesPerChunk;
+    const auto boxNumber = [](uint32_t number, int round) {
+        return ldomRenderBox{
+            .y = int32_t(number * 0x01010101u), .height = round, .languageNode = 0x12300 + number % 300};
+    };
+    const auto expectAllBoxes = [&](int round) {
+        for (uint32_t number = 0; number < kCount; ++number) {
+            ldomRenderBox box;
+            boxes.readRenderBox(elementIndexOf(number), box);
+            const ldomRenderBox expected = boxNumber(number, round);
+            ASSERT_EQ(std::memcmp(&box, &expected, sizeof box), 0) << number;
+        }
+    };
+
+    for (const int round : {1, 2}) {
+        for (uint32_t number = 0; number < kCount; ++number)
+            boxes.writeRenderBox(elementIndexOf(number), boxNumber(number, round));
+        EXPECT_TRUE(keepsLimit(boxes));
+        expectAllBoxes(round);
+    }
+
+    collection->hasCacheDirectory = true;
+    ASSERT_TRUE(collection->createCacheFile());
+    ASSERT_EQ(boxes.save(DeadlineTimer()), SaveResult::Done);
+    ASSERT_TRUE(boxes.load());
+    expectAllBoxes(2);
 }
 
 TEST_F(DomStorage, TheChunkInUseIsNotTheOneThatGoes)

@@ -3,6 +3,7 @@
 #include "dom/page/highlight.h"
 #include "dom/tree/node.h"
 #include "graphics/color_draw_buf.h"
+#include "render/block/stacked_children.h"
 #include "support/gray_pictures.h"
 #include "support/styled_document.h"
 
@@ -69,6 +70,36 @@ TEST(NodeDrawing, FormatsOnlyWhatReachesIntoTheBand)
     page.buffer.setClipRectangle({0, 1, 12, 9});
     EXPECT_EQ(page.draw(8), rows(1, "            ") + rows(6, "########    ") + rows(3, "            "));
     EXPECT_EQ(FixedFont::takeDrawnTexts().size(), 1u);
+}
+
+TEST(NodeDrawing, FindsAmongManyBlocksAllThatReachIntoTheBand)
+{
+    const auto many = [](const std::string& odd) {
+        std::string markup;
+        for (int i = 0; i < 40; ++i)
+            markup += i == 20 ? odd : "<p>" + std::string(size_t(1 + i % 3), 'a') + "</p>";
+        return markup;
+    };
+    const char* const oddOnes[] = {
+        "<p style='height: 0'></p>",
+        "<p style='display: none'>a</p>",
+        "<p style='margin-top: -30px; margin-bottom: 30px; text-align: right'>a</p>",
+        "<div style='height: 8px; text-align: right'><p>a</p><p>a</p><p>a</p></div>",
+        "<div style='float: right; width: 4px; height: 40px; background-color: #888'></div>",
+    };
+    constexpr int kWidth = 20;
+    constexpr int kBand = 11;
+    for (const char* odd : oddOnes) {
+        const std::string whole = TinyPage(many(odd), "", kWidth, 320).draw();
+        TinyPage page(many(odd), "", kWidth, kBand);
+        for (size_t start = 0; start < 300; ++start) {
+            page.buffer.clearTo(0xFFFFFF);
+            ASSERT_EQ(page.draw(int(start)), whole.substr(start * (kWidth + 1), kBand * (kWidth + 1))) << odd << start;
+        }
+    }
+    TinyPage plain(many("<p>a</p>"), "", kWidth, kBand);
+    const ChildRange range = childrenReaching(*plain.book->positionFromString(U"/html/body").node(), 80, 97);
+    EXPECT_EQ(std::pair(range.first, range.end), std::pair(10, 13));
 }
 
 TEST(NodeDrawing, ShowsOfABoxHigherThanThePageOnlyThatPage)
