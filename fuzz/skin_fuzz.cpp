@@ -1,4 +1,5 @@
-// The XML of a skin: some of its elements are read as every kind of item, and drawn.
+// A skin, as an archive with its pictures or as its XML alone: some of its elements are read as every kind of item, and
+// drawn.
 #include "graphics/gray_draw_buf.h"
 #include "gui/skin/skin_file.h"
 #include "harness.h"
@@ -31,7 +32,10 @@ void drawAsEveryKind(ZRSkinContainer& skin, const String32& name, LVDrawBuf& buf
 
 int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
-    const ZRSkinRef skin = openDefaultSkin(String8(reinterpret_cast<const char*>(data), int(size)));
+    const InputFile file(data, size);
+    const String8 text(reinterpret_cast<const char*>(data), int(size));
+    const ZRSkinRef skin =
+        text.view().starts_with("PK") ? openSkin(String32(file.path().c_str())) : openDefaultSkin(text);
     if (!skin)
         return 0;
     LVGrayDrawBuf buffer(kScreen.width(), kScreen.height(), 4);

@@ -3,6 +3,7 @@
 #include <png.h>
 
 #include <algorithm>
+#include <cstring>
 
 namespace dravik {
 
@@ -40,23 +41,32 @@ Picture::Picture(int width, int height)
 
 Picture Picture::unpack(const uint8_t* bytes, int depth, int width, int height, int rowBytes)
 {
+    Picture picture(width, height);
+    picture.drawPacked(picture.bounds(), bytes, depth, rowBytes);
+    return picture;
+}
+
+void Picture::drawPacked(const Area& area, const uint8_t* bytes, int depth, int rowBytes)
+{
+    constexpr size_t kMostPerByte = 8;
     depth = std::clamp(depth, 1, 8);
     const int perByte = pixelsPerByte(depth);
     const int white = (1 << depth) - 1;
-    uint8_t grays[256][8];
+    uint8_t grays[256][kMostPerByte] = {};
     for (int byte = 0; byte < 256; ++byte)
         for (int i = 0; i < perByte; ++i)
             grays[byte][i] = uint8_t(((byte >> (8 - depth * (i + 1))) & white) * kWhite / white);
 
-    Picture picture(width, height);
-    for (int y = 0; y < height; ++y) {
-        const uint8_t* source = bytes + size_t(y) * size_t(rowBytes);
-        uint8_t* target = picture.row(y);
-        for (int x = 0; x < width; ++source)
-            for (int i = 0; i < perByte && x < width; ++i)
-                target[x++] = grays[*source][i];
+    const Area visible = area.within(bounds());
+    const int usedBytes = packedRowBytes(area.width, depth);
+    std::vector<uint8_t> unpacked(size_t(std::max(area.width, 0)) + kMostPerByte);
+    for (int y = visible.y; y < visible.bottom(); ++y) {
+        const uint8_t* source = bytes + size_t(y - area.y) * size_t(rowBytes);
+        uint8_t* target = unpacked.data();
+        for (int i = 0; i < usedBytes; ++i, target += perByte)
+            memcpy(target, grays[source[i]], kMostPerByte);
+        memcpy(row(y) + visible.x, unpacked.data() + (visible.x - area.x), size_t(visible.width));
     }
-    return picture;
 }
 
 void Picture::fill(const Area& area, uint8_t gray)
@@ -85,8 +95,8 @@ void Picture::blend(int x, int y, uint8_t gray, int opacity)
 void Picture::draw(int x, int y, const Picture& source)
 {
     const Area visible = Area{x, y, source._width, source._height}.within(bounds());
-    for (int line = visible.y; line < visible.bottom(); ++line)
-        std::copy_n(source.row(line - y) + (visible.x - x), visible.width, row(line) + visible.x);
+    for (int line = visible.y; line < visible.bottom(); ++line) // std::copy_n crawls under the address sanitizer
+        memcpy(row(line) + visible.x, source.row(line - y) + (visible.x - x), size_t(visible.width));
 }
 
 Picture Picture::part(const Area& area) const

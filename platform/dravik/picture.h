@@ -43,6 +43,7 @@ public:
     void frame(const Area& area, int thickness, uint8_t gray);
     void blend(int x, int y, uint8_t gray, int opacity); // 0 to 255
     void draw(int x, int y, const Picture& source);
+    void drawPacked(const Area& area, const uint8_t* bytes, int depth, int rowBytes);
 
     Picture part(const Area& area) const; // white where it lies outside
     Picture scaled(int width, int height) const;

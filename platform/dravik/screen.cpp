@@ -146,7 +146,10 @@ void SetGlobalOrientation(int orientation)
 
 void Stretch(const unsigned char* src, int depth, int sw, int sh, int rowBytes, int x, int y, int w, int h, int)
 {
-    screenBuffer().draw(x, y, Picture::unpack(src, depth, sw, sh, rowBytes).scaled(w, h));
+    if (w == sw && h == sh)
+        screenBuffer().drawPacked({x, y, w, h}, src, depth, rowBytes);
+    else
+        screenBuffer().draw(x, y, Picture::unpack(src, depth, sw, sh, rowBytes).scaled(w, h));
 }
 
 void ClearScreen()

@@ -5,7 +5,7 @@
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "gui/key_map_file.h"
-#include "stream/open_path.h"
+#include "stream/stream_tools.h"
 
 bool KeyAcceleratorTable::add(int key, int flags, int command, int param)
 {
@@ -40,8 +40,9 @@ const KeyAccelerator* KeyAcceleratorTable::findCommand(int command, int param) c
 
 bool KeyAcceleratorTableList::openFromFiles(const char* utf8DefinitionsPath, const char* utf8MapPath)
 {
-    return openFromStreams(LVOpenPathStreamUtf8(utf8DefinitionsPath, OpenRead).get(),
-                           LVOpenPathStreamUtf8(utf8MapPath, OpenRead).get());
+    // They are read byte by byte, which from a file would be a call of the system for each.
+    return openFromStreams(LVReadFileIntoMemory(utf8ToString32(utf8DefinitionsPath)).get(),
+                           LVReadFileIntoMemory(utf8ToString32(utf8MapPath)).get());
 }
 
 bool KeyAcceleratorTableList::openFromStreams(LVStream* definitions, LVStream* map)

@@ -241,6 +241,34 @@ TEST_F(BookWindow, TheRotateBoxTurnsTheScreenAndIsRemembered)
     EXPECT_NE(device.read(kSettings).find("zrq.quorvel.orientation=3"), std::string::npos);
 }
 
+TEST_F(BookWindow, TheOrientationMenuTurnsTheScreenAloneAndAmongTheSettings)
+{
+    const std::string folder = "/mnt/ext1/system/config/zrq/keymaps/";
+    device.write(folder + "keydefs.ini", "LONG=1\n");
+    device.write(folder + "keymaps.ini", "[main]\n12=208\n22=205\n");
+    device.write("/mnt/ext1/system/config/global.cfg", "keeporient=1\n");
+    device.write("/dravik.ini", "global_orientation=0\n");
+
+    ReaderRun result = run("key 25\n shot upright\n key 12\n key 50\n shot turned");
+    EXPECT_EQ(result.lines("orientation"), Texts({"orientation 1"}));
+    EXPECT_EQ(run("shot again").shot("again"), result.shot("turned"));
+
+    const std::string chooseUpright = "key 22\n key 51\n key 51\n key 49\n";
+    const Screenshot upright = result.shot("upright");
+    result = run(chooseUpright + "shot chosen\n hold 352 1\n hold 352 1\n shot applied");
+    EXPECT_EQ(result.shot("chosen").width, 1448);
+    EXPECT_EQ(result.shot("applied"), upright);
+    EXPECT_EQ(run("shot again").shot("again"), upright);
+}
+
+TEST_F(BookWindow, TheTaskListOpensWhereTheDeviceHasOne)
+{
+    setSettings("app.tapzone.action.tap.9=QV_TASK_MANAGER\n");
+    EXPECT_EQ(run("tap 950 1300").lines("call Open"), Texts({"call OpenTaskList"}));
+    device.write("/dravik.ini", "multitasking=0\n");
+    EXPECT_EQ(run("tap 950 1300").lines("call Open"), Texts());
+}
+
 TEST_F(BookWindow, HomeEndsTheProgram)
 {
     EXPECT_FALSE(run(tapIcon(Home) + "note still running").logged("note still running"));
