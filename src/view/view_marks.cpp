@@ -164,8 +164,11 @@ ldomXRange* LVDocView::stepLinkSelection(int direction, bool wrap)
 int LVDocView::getPageImageCount()
 {
     ImageCounter counter;
-    if (const LVRef<ldomXRange> range = rangeOfPage())
+    if (const LVRef<ldomXRange> range = rangeOfPage()) {
         range->visitNodes(counter);
+        if (range->end().atElement() && range->end().offset() == 0) // a picture that ends the screen is its end
+            counter.visitElement(range->end());
+    }
     return counter.count;
 }
 

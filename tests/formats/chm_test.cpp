@@ -1,4 +1,5 @@
 #include "core/doc_properties.h"
+#include "formats/book_parts.h"
 #include "formats/chm/chm_import.h"
 #include "opened_book.h"
 
@@ -15,8 +16,9 @@ std::string number(uint64_t value, size_t size = 4)
     return bytes;
 }
 
-// Nothing in it is compressed, and its directory has one page.
-std::string makeChm(const Files& files)
+// Nothing in it is compressed, and one page lists the files. With `indexed` a second is an index that leads to that
+// page.
+std::string makeChm(const Files& files, std::optional<char> indexed = {})
 {
     constexpr size_t kPageSize = 256;
     constexpr uint64_t kNoPage = 0xFFFFFFFF;
@@ -30,9 +32,12 @@ std::string makeChm(const Files& files)
         "PMGL" + number(kPageSize - 20 - entries.size()) + number(0) + number(kNoPage) + number(kNoPage) + entries;
     page.resize(kPageSize);
     std::string directory = "ITSP" + number(1) + number(84) + number(10) + number(kPageSize) + number(2) + number(1) +
-                            number(kNoPage) + number(0) + number(0) + number(kNoPage) + number(1);
+                            number(indexed ? 1 : kNoPage) + number(0) + number(0) + number(kNoPage) +
+                            number(indexed ? 2 : 1);
     directory.resize(84);
     directory += page;
+    if (indexed)
+        directory += "PMGI" + number(kPageSize - 11) + "\1/" + *indexed + std::string(kPageSize - 11, '\0');
     return "ITSF" + number(3) + number(96) + std::string(60, '\0') + number(96, 8) + number(directory.size(), 8) +
            number(96 + directory.size(), 8) + directory + data;
 }
@@ -95,6 +100,16 @@ TEST(ChmBook, WithAWindowOfNoSizeNeverReachesTheLibrary)
     };
     EXPECT_TRUE(opens(2));
     EXPECT_FALSE(opens(0));
+}
+
+TEST(ChmBook, IsReadThroughItsIndexUnlessThatLeadsNowhereOrInACircle)
+{
+    const LVContainerRef parts = openChmParts(streamOf(makeChm(smallBook(), 0)));
+    ASSERT_TRUE(parts);
+    EXPECT_EQ(readStreamBytes(parts->OpenItemStream(U"a.htm", OpenRead), 100),
+              "<html><body><p>Left over</p></body></html>");
+    for (const char page : {1, 2})
+        EXPECT_FALSE(openChmParts(streamOf(makeChm(smallBook(), page)))) << int(page);
 }
 
 TEST(ChmBook, SurvivesEveryDamagedByteOfItsDirectory)

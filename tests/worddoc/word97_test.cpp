@@ -331,6 +331,40 @@ TEST(WordPictures, WhatIsShown)
         EXPECT_EQ(body(fileWithPicture(data)), "<p>before " + expected + "after</p>");
 }
 
+TEST(WordPictures, APngWithAPaletteOrFewGraysIsShown)
+{
+    const auto withPalette = [](char bits, char colourType, int paletteBytes) {
+        Bytes image = png(bits);
+        image[25] = colourType;
+        if (paletteBytes > 0)
+            image.insert(33, le(0, 3) + char(paletteBytes) + "PLTE" + Bytes(size_t(paletteBytes) + 4, 'p'));
+        return image;
+    };
+    const std::string shown = "<img src=\"@blob#image0.png\"/>";
+    const std::pair<Bytes, std::string> cases[] = {
+        {withPalette(8, 3, 6), shown},
+        {withPalette(1, 3, 30), shown}, // more colours than its bits can name
+        {withPalette(2, 0, 0), shown},
+        {withPalette(8, 3, 7), "[pic]"},
+    };
+    for (const auto& [image, expected] : cases)
+        EXPECT_EQ(body(fileWithPicture(picture(0xF01E, image))), "<p>before " + expected + "after</p>");
+}
+
+TEST(WordPictures, AWindowsBitmapLeavesAMarkWhicheverOfItsBytesIsDamaged)
+{
+    const Bytes bitmap = le(40, 4) + le(1, 4) + le(1, 4) + le(1, 2) + le(1, 2) + Bytes(24, 0) + Bytes(12, 'c');
+    const Bytes metafile = le(0x00090001, 4) + le(0x0300, 2) + Bytes(12, 0) + le(4, 4) + le(0x0103, 2) + le(8, 2) +
+                           le(40, 4) + le(0x0F43, 2) + Bytes(22, 0) + bitmap;
+    Bytes data = picture(0, {}).substr(0, 68) + metafile;
+    put(data, 0, le(data.size(), 4) + le(68, 2) + le(8, 2));
+    for (size_t i = 67; i < data.size(); ++i) { // the first is padding
+        Bytes damaged = data;
+        damaged[i] = char(~damaged[i]);
+        EXPECT_EQ(body(fileWithPicture(damaged)), "<p>before [pic]after</p>") << i;
+    }
+}
+
 TEST(WordPictures, AnImageIsGatheredFromScatteredBlocks)
 {
     const auto document = emptyDocument();

@@ -76,6 +76,7 @@ public:
 private:
     bool isBoxText() const;
     bool isHidden(const FormattedWord& word) const;
+    bool holdsBlock(const FormattedLine& line) const;
     Rect inBuffer(const Rect& rect) const
     {
         return {rect.left + _origin.x, rect.top + _origin.y, rect.right + _origin.x, rect.bottom + _origin.y};
@@ -90,7 +91,7 @@ private:
     void drawText(const FormattedLine& line, const FormattedWord& word, const FormattedWord* previous);
     void drawImage(const FormattedLine& line, const FormattedWord& word);
     void drawInlineBox(const FormattedLine& line, ldomNode* node);
-    void drawBox(ldomNode* node, int x, int y, int height);
+    void drawBox(ldomNode* node, int x, int y, int height, bool hasOwnMarks = true);
 
     const FormattedText& _text;
     LVDrawBuf& _buffer;
@@ -129,6 +130,14 @@ bool TextPainter::isHidden(const FormattedWord& word) const
     return textSourceStyleValue(_text.sourceOf(word), SourceStyleValue::Hidden) && !_buffer.drawsInvisibleContent();
 }
 
+// A mark that is inverted twice is gone. So a block in a line inverts its own, and the line those of any other box.
+bool TextPainter::holdsBlock(const FormattedLine& line) const
+{
+    const std::span<const FormattedWord> words = _text.words(line);
+    return words.size() == 1 && words[0].flags & WORD_INLINE_BOX &&
+           _text.sourceOf(words[0]).node->isInlineBoxAroundBlock();
+}
+
 void TextPainter::drawLine(const FormattedLine& line)
 {
     const Rect box{line.x, line.y, line.x + line.width, line.y + line.height};
@@ -149,7 +158,8 @@ void TextPainter::drawLine(const FormattedLine& line)
         previous = &word;
     }
 
-    _marks.forEachPieceIn(box, [this](const Rect& piece) { _buffer.invertRectangle(inBuffer(piece)); });
+    if (!holdsBlock(line))
+        _marks.forEachPieceIn(box, [this](const Rect& piece) { _buffer.invertRectangle(inBuffer(piece)); });
 }
 
 // Neighbours of one colour share a rectangle, so that the gaps of a justified line are filled too.
@@ -239,7 +249,7 @@ void TextPainter::drawInlineBox(const FormattedLine& line, ldomNode* node)
         _buffer.setClipRectangle(reach);
     }
     ldomRenderBoxAccess box(node);
-    drawBox(node, box.getX(), box.getY(), line.height);
+    drawBox(node, box.getX(), box.getY(), line.height, holdsBlock(line));
 }
 
 void TextPainter::drawFloats()
@@ -256,11 +266,11 @@ void TextPainter::drawFloats()
     }
 }
 
-void TextPainter::drawBox(ldomNode* node, int x, int y, int height)
+void TextPainter::drawBox(ldomNode* node, int x, int y, int height, bool hasOwnMarks)
 {
     const TextFormatter& formatter = *_text.formatter();
     drawDocumentNode(node, _buffer, _origin.x + x, _origin.y + y, formatter.width, height, -x, -y, formatter.pageHeight,
-                     _marks.forBox(node), _bookmarks.forBox(node));
+                     hasOwnMarks ? _marks.forBox(node) : nullptr, _bookmarks.forBox(node));
 }
 
 } // namespace

@@ -178,6 +178,16 @@ TEST_F(Dialogs, ATypedWordIsSearchedAndItsHitsAreSteppedThroughByTouch)
     EXPECT_EQ(marked(), "");
 }
 
+TEST_F(Dialogs, ATypedWordIsLookedUp)
+{
+    addDictionary();
+    command(ACMD_DICTIONARY_KEYBOARD);
+    for (const char* letter : {"38", "29", "42", "25", "30"}) // "rivet", by row and column
+        type(letter);
+    command(ACMD_DLG_OK);
+    EXPECT_NE(topText().find("pin"), std::string::npos) << topText();
+}
+
 TEST_F(Dialogs, AWordOfThePageIsPickedByItsDigitsAndLookedUp)
 {
     addDictionary();
@@ -359,6 +369,16 @@ TEST_F(Dialogs, TheFocusRunsThroughTheLinksAndThenTheButtons)
     for (const char* focus : {"500", "two|"})
         EXPECT_EQ(focusAfter(ACMD_DLG_SCROLL_BACK), focus);
     EXPECT_EQ(focusAfter(ACMD_DLG_OK), "106"); // also within the page there is a way back now
+}
+
+TEST_F(Dialogs, WithoutCommandsInTheSkinTheLinksCanStillBeLeftByTheirToolbar)
+{
+    wm.getSkinKeyMaps().clear();
+    openBody("<p id='a'><a href='#a'>one</a></p>");
+    command(ACMD_GO_LINK);
+    command(ACMD_DLG_SCROLL_BACK); // from the first link to the last button
+    command(ACMD_DLG_OK);
+    EXPECT_EQ(top(), window);
 }
 
 TEST_F(Dialogs, TheLinksOfAnotherFileTakeThePlaceOfTheOld)
