@@ -1,5 +1,6 @@
 // Books of every format: opened, laid out, drawn at their start and in their middle, and used as a reader would.
 #include "bench/support/book_viewer.h"
+#include "dom/tree/node_collection.h"
 #include "harness.h"
 
 namespace {
@@ -23,6 +24,7 @@ int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
 {
     static BookViewer& viewer = *new BookViewer(kWidth, kHeight, 20); // outlives the font manager's end
     LVDocView& view = viewer.view;
+    setStorageSizeMultiplier(size % 3 == 0 ? 0.01f : 1); // a small book is then stored as a long one is
     view.Resize(kWidth, kHeight);
     viewer.open(inputStream(data, size), U"/nowhere/book");
     view.pageImageFor(0);

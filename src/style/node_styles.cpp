@@ -66,8 +66,10 @@ bool ldomNode::lookupStyleAndFont()
     ldomDocument& owner = *document();
     const NodeStyleSlot slot = owner.nodeStyleSlot(nodeIndex());
     if (const uint16_t knownFont = owner.styleFontMap().get(slot.styleIndex)) {
-        owner.fontTable().addUse(knownFont);
-        replaceFontIndex(owner, nodeIndex(), slot, knownFont);
+        if (knownFont != slot.fontIndex) {
+            owner.fontTable().addUse(knownFont);
+            replaceFontIndex(owner, nodeIndex(), slot, knownFont);
+        }
         return true;
     }
 

@@ -11,6 +11,7 @@
 #include "dom/place/position.h"
 #include "dom/tree/render_box.h"
 #include "render/block/box_edges.h"
+#include "render/block/stacked_children.h"
 #include "render/block_rendering_flags.h"
 #include "style/render_method.h"
 
@@ -20,9 +21,9 @@ namespace {
 
 ldomNode* childAtPoint(const ldomNode* parent, Point point, int direction, bool strictBounds)
 {
-    const int count = parent->childCount();
-    for (int i = 0; i < count; ++i) {
-        ldomNode* child = parent->childAt(direction < 0 ? count - 1 - i : i);
+    const ChildRange near = childrenReaching(*parent, point.y, point.y + 1); // the scan would pass all before them
+    const int step = direction < 0 ? -1 : 1;
+    for (int i = direction < 0 ? near.end - 1 : near.first; ldomNode* child = parent->childAt(i); i += step) {
         if (ldomNode* found = child->elementAtPoint(point, direction, strictBounds))
             return found;
     }

@@ -24,9 +24,10 @@ enum Form : uint8_t {
 // Packing and unpacking keep the same list: a word that was not in it takes its place there.
 using RecentWords = std::array<uint32_t, 256>;
 
+// Near words share a place, but the many small ones would take it from each other all the time.
 uint8_t placeOf(uint32_t word)
 {
-    return uint8_t((word >> 8) * 0x9E3779B1u >> 24);
+    return uint8_t(word <= kLowByte ? word : (word >> 8) * 0x9E3779B1u >> 24);
 }
 
 Form packWord(uint32_t word, RecentWords& recent, uint8_t*& out)

@@ -140,6 +140,7 @@ void LVFreeTypeFace::clearCaches()
     _rightBearings.clear();
     _glyphIndexes.clear();
     _kerning.clear();
+    _lastMetrics = {};
 }
 
 // -- modes ------------------------------------------------------------------------------------------------------------

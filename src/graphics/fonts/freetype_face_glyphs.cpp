@@ -300,6 +300,10 @@ void LVFreeTypeFace::synthesizeStyle()
 
 bool LVFreeTypeFace::loadGlyphMetrics(uint32_t glyphIndex, GlyphMetrics& metrics)
 {
+    if (glyphIndex != 0 && glyphIndex == _lastMetrics.first) {
+        metrics = _lastMetrics.second;
+        return true;
+    }
     if (!loadGlyph(glyphIndex, GlyphForm::Outline))
         return false;
     const FT_Glyph_Metrics& box = _face->glyph->metrics;
@@ -310,6 +314,7 @@ bool LVFreeTypeFace::loadGlyphMetrics(uint32_t glyphIndex, GlyphMetrics& metrics
     metrics.originY = int16_t(roundedPixels(box.horiBearingY));
     metrics.advance = uint16_t(roundedPixels(advance));
     metrics.rightBearing = metrics.width ? int16_t(roundedPixels(advance - box.horiBearingX - box.width)) : int16_t(0);
+    _lastMetrics = {glyphIndex, metrics};
     return true;
 }
 

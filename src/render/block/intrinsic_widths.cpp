@@ -181,7 +181,8 @@ ContentWidths WidthMeasure::measureBlock(ldomNode* element, TextLanguageConfig* 
 ContentWidths WidthMeasure::measureOrRecall(ldomNode* element, TextLanguageConfig* language) const
 {
     const TwinSearch twin(element, _direction, language);
-    return twin.recallOrMeasure(_flags, [&] { return measureBlock(element, language); });
+    const auto measure = [&] { return measureBlock(element, language); };
+    return twin.recallOrMeasure(_flags, std::ref(measure));
 }
 
 std::optional<int> WidthMeasure::styledWidth(ldomNode* element, StyleLength length, uint32_t moreFlags) const

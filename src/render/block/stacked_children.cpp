@@ -1,5 +1,6 @@
 #include "render/block/stacked_children.h"
 
+#include <array>
 #include <climits>
 
 #include "dom/tree/node.h"
@@ -35,18 +36,32 @@ bool areChildrenStacked(const ldomNode& parent)
     return true;
 }
 
-// The first of the range for which `holds`, as it does for all behind it.
+// The first child for which `holds`, as it does for all behind it. Looking around `guess` comes before halving.
 template <class Test>
-int firstChildWhere(const ldomNode& parent, ChildRange range, Test holds)
+int firstChildWhere(const ldomNode& parent, int guess, Test holds)
 {
-    while (range.first < range.end) {
-        const int middle = range.first + (range.end - range.first) / 2;
-        if (holds(reachOf(ldomRenderBoxAccess(parent.childAt(middle)))))
-            range.end = middle;
+    ChildRange range = {0, parent.childCount()};
+    const auto lookAt = [&](int index) {
+        if (index < range.first || index >= range.end)
+            return;
+        if (holds(reachOf(ldomRenderBoxAccess(parent.childAt(index)))))
+            range.end = index;
         else
-            range.first = middle + 1;
-    }
+            range.first = index + 1;
+    };
+    for (const int distance : {0, -1, 1, -kFewestChildren, kFewestChildren})
+        lookAt(guess + distance);
+    while (range.first < range.end)
+        lookAt(range.first + (range.end - range.first) / 2);
     return range.first;
+}
+
+// Where the last search in this parent ended, or in another. The next page is near it, and each box that is looked at
+// far away may have to be fetched from the cache file.
+int& guessFor(const ldomNode& parent)
+{
+    static constinit std::array<int, 61> guesses{};
+    return guesses[nodeNumberOf(parent.nodeIndex()) % guesses.size()];
 }
 
 } // namespace
@@ -59,9 +74,9 @@ void markStackedChildren(const ldomNode& container)
 
 ChildRange childrenReaching(const ldomNode& parent, int top, int bottom)
 {
-    const ChildRange all = {0, parent.childCount()};
     if (!ldomRenderBoxAccess(&parent).hasBoxFlag(kBoxChildrenStacked))
-        return all;
-    return {firstChildWhere(parent, all, [top](Reach reach) { return reach.bottom > top; }),
-            firstChildWhere(parent, all, [bottom](Reach reach) { return reach.top >= bottom; })};
+        return {0, parent.childCount()};
+    int& first = guessFor(parent);
+    first = firstChildWhere(parent, first, [top](Reach reach) { return reach.bottom > top; });
+    return {first, firstChildWhere(parent, first, [bottom](Reach reach) { return reach.top >= bottom; })};
 }

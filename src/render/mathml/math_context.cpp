@@ -14,9 +14,11 @@ struct Place {
 
 bool hasDisplayStyle(const ldomNode* element, const Place& place)
 {
-    const String32 wish = mathmlLowerAttribute(element, AttributeId::displaystyle);
-    if (wish == U"true" || wish == U"false")
-        return wish == U"true";
+    if (element->hasAttribute(AttributeId::displaystyle)) {
+        const String32 wish = mathmlLowerAttribute(element, AttributeId::displaystyle);
+        if (wish == U"true" || wish == U"false")
+            return wish == U"true";
+    }
 
     const bool isScript = place.index > 0 && (isMathScriptId(place.parentId) || place.parentId == ElementId::mroot);
     if (isScript || place.parentId == ElementId::mfrac || element->nameId() == ElementId::mtable)

@@ -135,6 +135,8 @@ unsigned propertiesOf(const ldomNode* mo, const OperatorDictEntry& entry)
     };
     unsigned properties = entry.properties;
     for (const auto& [attributeId, whenTrue, whenFalse] : kSwitches) {
+        if (!mo->hasAttribute(attributeId))
+            continue;
         const String32 value = mathmlLowerAttribute(mo, attributeId);
         if (value == U"true")
             properties |= whenTrue;

@@ -97,12 +97,13 @@ void CellLayout::layoutTextCell(TableCell& cell, const BoxEdges& insets, PageSpl
 void CellLayout::layoutCellOfFormula(TableCell& cell, const BoxEdges& insets, PageSplitContext& lines)
 {
     const TwinSearch twin(cell.element, cell.direction, cell.language);
-    twin.copyOrLayOut(cell.width, [&] {
+    const auto layOut = [&] {
         layoutTextCell(cell, insets, lines);
         ldomRenderBoxAccess box(cell.element);
         box.setHeight(cell.height);
         box.setBaselineOffset(clampToBoxRange(cell.baseline));
-    });
+    };
+    twin.copyOrLayOut(cell.width, std::ref(layOut));
     const ldomRenderBoxAccess box(cell.element);
     cell.height = box.getHeight();
     cell.baseline = box.getBaselineOffset();

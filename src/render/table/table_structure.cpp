@@ -6,6 +6,7 @@
 #include "render/block/box_edges.h"
 #include "render/block/layout_direction.h"
 #include "render/block/layout_errors.h"
+#include "render/block/stacked_children.h"
 #include "render/mathml/math_tables.h"
 #include "render/style_metrics.h"
 #include "render/table/table_layout.h"
@@ -248,5 +249,10 @@ TableSize renderTable(PageSplitContext& context, ldomNode* element, const TableR
             element->document()->warnOnce("table rows/thead/tfoot re-ordered", kReorderedWarning);
     }
     const int height = table.layoutCells(context);
+    if (table.enhanced) {
+        markStackedChildren(*element);
+        for (const auto& group : table.rowGroups)
+            markStackedChildren(*group->element);
+    }
     return {table.width, height};
 }

@@ -179,3 +179,24 @@ TEST(HighlightSpan, CoversItsPartOfEachLine)
 }
 
 } // namespace
+
+TEST(PointSearch, FindsTheNeighboursOfAPointAmongManyBlocksInAnyOrderOfAsking)
+{
+    constexpr int kCount = 100;
+    constexpr int kPitch = 30; // a line, and the margin below it
+    std::string markup;
+    for (int i = 0; i < kCount; ++i)
+        markup += "<p>text</p>";
+    StyledDocument book(markup, "p { margin-bottom: 10px }");
+    book.layOut();
+
+    const auto indexAt = [&](int y, int direction) {
+        return book->rootElement()->elementAtPoint({5, y}, direction)->indexInParent();
+    };
+    for (const int index : {0, 1, 2, 50, 49, 98, 3, 70, 86}) {
+        EXPECT_EQ(indexAt(index * kPitch, 1), index);
+        EXPECT_EQ(indexAt(index * kPitch + 19, -1), index);
+        EXPECT_EQ(indexAt(index * kPitch + 20, 1), index + 1);
+        EXPECT_EQ(indexAt(index * kPitch + 29, -1), index);
+    }
+}
