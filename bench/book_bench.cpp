@@ -110,6 +110,7 @@ bool writeFiles(BookViewer& viewer, const Options& options)
            savePng(*viewer.view.pageImageFor(0)->drawBuffer(), options.pngFile);
 }
 
+// What load_ms and layout_ms are together for the first opening: until pages can be drawn.
 bool printReopening(BookViewer& viewer, const Options& options)
 {
     viewer.view.swapToCacheUnbounded();
@@ -117,7 +118,7 @@ bool printReopening(BookViewer& viewer, const Options& options)
     const Stopwatch reopening;
     if (!viewer.open(options.book))
         return false;
-    viewer.view.pageImageFor(0);
+    viewer.view.checkRender();
     printf("reopen_ms: %.1f\n", reopening.milliseconds());
     return true;
 }
