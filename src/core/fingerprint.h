@@ -5,7 +5,7 @@
 #include <cstdint>
 
 struct Fingerprint {
-    uint64_t bits = 1;
+    uint64_t bits = 0xCBF29CE484222325u; // no likely first number: that would cancel it, and zeros then leave no trace
 
     constexpr void add(uint64_t number)
     {

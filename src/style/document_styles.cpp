@@ -157,7 +157,7 @@ void ldomElementBuilder::initNodeStyleOnBody()
     }
 
     const StyleRecord& style = *_builtNode->style();
-    _isHidden = _isHidden || (style.display == Display::None && _parentBuilder);
+    _isHidden = _parentBuilder && (_parentBuilder->_isHidden || style.display == Display::None);
     _isBlock = style.display >= Display::Block && style.display != Display::None;
     _textFlags = style.whiteSpace >= WhiteSpace::PreLine ? _textFlags | TF_PRE : _textFlags & ~TF_PRE;
 }

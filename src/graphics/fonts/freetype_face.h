@@ -209,8 +209,8 @@ private:
     WidthPages _rightBearings;
     WidthPages _glyphIndexes; // 0: the face has no glyph
     KerningTable _kerning;
-    std::pair<uint32_t, GlyphMetrics> _lastMetrics =
-        {}; // a stretched glyph is asked about for every step of its drawing
+    // With its glyph index: a stretched glyph is asked about for every step of its drawing.
+    std::pair<uint32_t, GlyphMetrics> _lastMetrics = {};
 
     // -- kept by clearCaches() ----------------------------------------------------------------------------------------
 

@@ -56,8 +56,8 @@ int firstChildWhere(const ldomNode& parent, int guess, Test holds)
     return range.first;
 }
 
-// Where the last search in this parent ended, or in another. The next page is near it, and each box that is looked at
-// far away may have to be fetched from the cache file.
+// Where the last search in this parent ended: the next page is near it, and each box that is looked at far away may
+// have to be fetched from the cache file. Parents may share a place, since a wrong guess only costs time.
 int& guessFor(const ldomNode& parent)
 {
     static constinit std::array<int, 61> guesses{};
@@ -68,8 +68,8 @@ int& guessFor(const ldomNode& parent)
 
 void markStackedChildren(const ldomNode& container)
 {
-    if (container.childCount() >= kFewestChildren && areChildrenStacked(container))
-        ldomRenderBoxAccess(&container).setBoxFlag(kBoxChildrenStacked);
+    if (container.childCount() >= kFewestChildren)
+        ldomRenderBoxAccess(&container).setBoxFlag(kBoxChildrenStacked, areChildrenStacked(container));
 }
 
 ChildRange childrenReaching(const ldomNode& parent, int top, int bottom)

@@ -299,8 +299,10 @@ void NodePainter::paintContainer(const Element& container, Layers layers) const
 {
     ldomNode* node = container.node;
     const Point origin = {container.rect.left, container.rect.top};
-    if (!layers.content)
-        return paintInFlow(node, 0, node->childCount(), origin, kBackgroundOnly);
+    if (!layers.content) {
+        const ChildRange range = childrenReaching(*node, bandTop - origin.y, bandBottom - origin.y);
+        return paintInFlow(node, range.first, range.end, origin, kBackgroundOnly);
+    }
 
     if (layers.ownBorder && !container.hidden)
         drawNodeBorder(node, *container.style, buffer, container.rect);

@@ -14,7 +14,7 @@ constexpr int kElementsOfSmallTwin = 16;
 constexpr size_t kSightingCount = 16384;
 constexpr size_t kMaxLaidOutElements = 24576; // two megabytes
 
-// Ids differ from formula to formula, and what the others of these mean is in the style.
+// Ids differ from formula to formula. Classes, styles and unknown attributes act through the computed style alone.
 bool mattersToLayout(uint16_t attributeId)
 {
     return attributeId != AttributeId::id && attributeId != AttributeId::classAttribute &&
@@ -42,9 +42,17 @@ bool takesWhatItNeeds(const ldomNode* box)
            !box->hasAttribute(AttributeId::T) && !hasPercentageOfRoom(box) && !hasPercentageOfRoom(box->childAt(0));
 }
 
+// Operators stretch only in a row, and for those in a wrapper it is the element around it that decides.
+bool isCellOfRow(const ldomNode* element)
+{
+    const ldomNode* owner = element->nameId() != ElementId::inlineBox ? element->parentThroughBoxes() : nullptr;
+    return owner && setsChildrenInRow(owner->nameId());
+}
+
 } // namespace
 
-// Inline boxes nest deeply. Each is walked once: until it is laid out, the result waits in its render box.
+// Inline boxes nest deeply. Each is walked once: until it is laid out, the result waits in its render box, the
+// fingerprint in the two overflows and the element count in the height.
 class FormulaTwins::FingerprintWalk {
 public:
     struct Result {
@@ -165,7 +173,9 @@ TwinSearch::TwinSearch(ldomNode* element, int direction, const TextLanguageConfi
     _twins = twins;
     _elementCount = found.elementCount;
     _twins->_sightings.resize(kSightingCount);
-    _fingerprint = found.fingerprint.with(uint64_t(direction)).with(reinterpret_cast<uintptr_t>(language));
+    _fingerprint = found.fingerprint;
+    _fingerprint.add(uint32_t(direction), isCellOfRow(element));
+    _fingerprint.add(reinterpret_cast<uintptr_t>(language));
 }
 
 FormulaTwins::Sighting& TwinSearch::sighting() const
@@ -190,7 +200,7 @@ ContentWidths TwinSearch::recallOrMeasure(uint32_t flags, const std::function<Co
     return widths;
 }
 
-// One that holds for all room that is enough is filed under the fingerprint, any other also under its room.
+// A layout that holds wherever it fits is filed under the fingerprint alone, any other under fingerprint and room.
 TwinSearch::Layout* TwinSearch::findLayout(int room) const
 {
     auto& layouts = _twins->_layouts;

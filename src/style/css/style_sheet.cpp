@@ -10,6 +10,7 @@
 namespace {
 
 constexpr size_t kRecentCandidateCount = 256;
+constexpr size_t kMaxRecentSelectors = 16384; // in all lists together: under a megabyte
 
 } // namespace
 
@@ -130,8 +131,17 @@ const DocStyleSheet::Candidates& DocStyleSheet::candidatesFor(const ElementSurro
 
     const std::pair key(surroundings.name(), surroundings.classValueId());
     Candidates& recent = _recentCandidates[(key.first + key.second * 61u) % kRecentCandidateCount];
-    if (std::exchange(recent.nameAndClass, key) != key)
-        collectCandidates(element, recent);
+    if (recent.nameAndClass == key)
+        return recent;
+
+    // Thousands of selectors that end in "p" would else be listed again for each class of paragraph.
+    size_t selectorCount = 0;
+    for (const Candidates& each : _recentCandidates)
+        selectorCount += each.selectors.capacity();
+    if (selectorCount > kMaxRecentSelectors)
+        std::ranges::generate(_recentCandidates, [] { return Candidates(); });
+    recent.nameAndClass = key;
+    collectCandidates(element, recent);
     return recent;
 }
 

@@ -41,6 +41,8 @@ TEST(FormulaTwins, AFormulaIsSetAmongItsLikesAsItIsAlone)
         "<mo>(</mo><mfrac><mn>1</mn><mn>22</mn></mfrac><mo>)</mo>",
         "<mrow><mo minsize='50px'>(</mo><mn>1</mn></mrow>",
         "<mrow><mo minsize='70px'>(</mo><mn>1</mn></mrow>",
+        "<msqrt><mo minsize='50px' form='prefix'>(</mo></msqrt>",
+        "<mroot><mo minsize='50px' form='prefix'>(</mo><mn>3</mn></mroot>",
         "<mrow><mn>111</mn><mo>+</mo><mn>222</mn></mrow>",
         "<mrow class='share'><mn>1</mn></mrow>",
         "<mrow><mrow></mrow><mn class='float'>1</mn></mrow>",
