@@ -23,7 +23,7 @@ else()
 endif()
 target_include_directories(dravik INTERFACE ${dravik_folder})
 
-target_link_libraries(reader PUBLIC dravik PRIVATE CURL::libcurl OpenSSL::Crypto ${CMAKE_DL_LIBS})
+target_link_libraries(reader PUBLIC dravik PRIVATE OpenSSL::Crypto ${CMAKE_DL_LIBS}) # and libcurl when it is needed
 set_source_files_properties(${PROJECT_SOURCE_DIR}/src/net/addresses.cpp PROPERTIES
     COMPILE_DEFINITIONS "ZRQ_UPDATE_SERVER=\"${ZRQ_UPDATE_SERVER}\";ZRQ_ONLINE_PAGE=\"${ZRQ_ONLINE_PAGE}\"")
 

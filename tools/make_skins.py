@@ -7,11 +7,14 @@ Every picture is opaque and of its final size: the states of a button are drawn 
 only four steps of transparency, and scaling drops rows.
 """
 
+import functools
 import io
 import re
+import struct
 import subprocess
 import sys
 import zipfile
+import zlib
 from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
@@ -150,6 +153,40 @@ def render(svg):
     return subprocess.run(["rsvg-convert"], input=svg.encode(), stdout=subprocess.PIPE, check=True).stdout
 
 
+@functools.cache  # most rows are like the one above
+def unfiltered(row, above, step):
+    """A row of a PNG file as its bytes are; `step` of them make a pixel."""
+    kind, values = row[0], bytearray(row[1:])
+    for i, up in enumerate(above):
+        left, corner = (values[i - step], above[i - step]) if i >= step else (0, 0)
+        nearest = min(left, up, corner, key=lambda value: abs(left + up - corner - value))
+        values[i] = (values[i] + (0, left, up, (left + up) // 2, nearest)[kind]) % 256
+    return bytes(values)
+
+
+def in_sixteen_grays(png):
+    """The same opaque, gray picture of an even width with four bits a pixel: a sixth of the bytes to unpack."""
+    def chunk(name, content):
+        return struct.pack(">I", len(content)) + name + content + struct.pack(">I", zlib.crc32(name + content))
+
+    width, height = struct.unpack_from(">II", png, 16)
+    position, packed = 8, b""
+    while position < len(png):
+        length, name = struct.unpack_from(">I4s", png, position)
+        packed += png[position + 8:position + 8 + length] if name == b"IDAT" else b""
+        position += length + 12
+
+    rows, grays = io.BytesIO(zlib.decompress(packed)), bytearray()
+    step = len(rows.getvalue()) // height // width
+    colors = bytes(width * step)
+    while row := rows.read(1 + width * step):
+        colors = unfiltered(row, colors, step)
+        pairs = zip(colors[::2 * step], colors[step::2 * step])
+        grays += bytes([0, *(left & 0xF0 | right >> 4 for left, right in pairs)])
+    header = struct.pack(">II5B", width, height, 4, 0, 0, 0, 0)
+    return png[:8] + chunk(b"IHDR", header) + chunk(b"IDAT", zlib.compress(grays, 9)) + chunk(b"IEND", b"")
+
+
 def pack(files):
     """The same files always give the same bytes. Pictures are compressed already."""
     packed = io.BytesIO()
@@ -166,6 +203,8 @@ def main(source_folder, output_files):
     drawings = pictures()
     with ThreadPoolExecutor() as pool:
         files.update(zip((f"{name}.png" for name in drawings), pool.map(render, drawings.values())))
+    for name in "zrq_logo_screen.png", "zrq_logo_screen_landscape.png":  # every start waits for one of them
+        files[name] = in_sixteen_grays(files[name])
 
     skin = pack(files)
     for path in output_files:

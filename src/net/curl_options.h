@@ -1,9 +1,9 @@
 // What every request has in common: the peer is verified, redirects are few, and an HTTP error is a failure.
 #pragma once
 
-#include <curl/curl.h>
-
 #include <string>
+
+#include "net/curl_library.h"
 
 namespace web {
 

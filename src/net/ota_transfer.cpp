@@ -37,12 +37,14 @@ bool OtaTransfer::start(const std::string& url, const std::string& path, uint32_
         return fail("An insecure update URL was rejected.");
     if (!path.empty() && !(_file = fopen(path.c_str(), "wbe")))
         return fail(describeSaveFailure());
-    _easy = curl_easy_init();
-    _multi = curl_multi_init();
+    if (web::curl()) {
+        _easy = web::curl()->easyInit();
+        _multi = web::curl()->multiInit();
+    }
     if (!_easy || !_multi)
         return fail("Could not initialize the network connection.");
     applyOptions(url);
-    if (curl_multi_add_handle(_multi, _easy) != CURLM_OK)
+    if (web::curl()->multiAdd(_multi, _easy) != CURLM_OK)
         return fail("Could not start the network connection.");
     return true;
 }
@@ -50,16 +52,16 @@ bool OtaTransfer::start(const std::string& url, const std::string& path, uint32_
 void OtaTransfer::applyOptions(const std::string& url)
 {
     web::applyCommonOptions(_easy, url);
-    curl_easy_setopt(_easy, CURLOPT_PROTOCOLS_STR, "https");
-    curl_easy_setopt(_easy, CURLOPT_REDIR_PROTOCOLS_STR, "https");
-    curl_easy_setopt(_easy, CURLOPT_ERRORBUFFER, _errorBuffer);
-    curl_easy_setopt(_easy, CURLOPT_WRITEFUNCTION, onData);
-    curl_easy_setopt(_easy, CURLOPT_WRITEDATA, this);
-    curl_easy_setopt(_easy, CURLOPT_TIMEOUT, _file ? kSecondsIntoFile : kSecondsIntoMemory);
-    curl_easy_setopt(_easy, CURLOPT_LOW_SPEED_LIMIT, kStalledBytesPerSecond);
-    curl_easy_setopt(_easy, CURLOPT_LOW_SPEED_TIME, kStalledSeconds);
-    curl_easy_setopt(_easy, CURLOPT_MAXFILESIZE_LARGE, curl_off_t(_limit));
-    curl_easy_setopt(_easy, CURLOPT_USERAGENT, "Lorivanter/Quorvel OTA");
+    web::curl()->setOption(_easy, CURLOPT_PROTOCOLS_STR, "https");
+    web::curl()->setOption(_easy, CURLOPT_REDIR_PROTOCOLS_STR, "https");
+    web::curl()->setOption(_easy, CURLOPT_ERRORBUFFER, _errorBuffer);
+    web::curl()->setOption(_easy, CURLOPT_WRITEFUNCTION, onData);
+    web::curl()->setOption(_easy, CURLOPT_WRITEDATA, this);
+    web::curl()->setOption(_easy, CURLOPT_TIMEOUT, _file ? kSecondsIntoFile : kSecondsIntoMemory);
+    web::curl()->setOption(_easy, CURLOPT_LOW_SPEED_LIMIT, kStalledBytesPerSecond);
+    web::curl()->setOption(_easy, CURLOPT_LOW_SPEED_TIME, kStalledSeconds);
+    web::curl()->setOption(_easy, CURLOPT_MAXFILESIZE_LARGE, curl_off_t(_limit));
+    web::curl()->setOption(_easy, CURLOPT_USERAGENT, "Lorivanter/Quorvel OTA");
 }
 
 size_t OtaTransfer::onData(char* data, size_t, size_t count, void* transfer)
@@ -88,14 +90,14 @@ bool OtaTransfer::poll()
     if (!_multi)
         return true;
     int count;
-    if (const CURLMcode code = curl_multi_perform(_multi, &count); code != CURLM_OK) {
-        fail(curl_multi_strerror(code));
+    if (const CURLMcode code = web::curl()->multiPerform(_multi, &count); code != CURLM_OK) {
+        fail(web::curl()->multiErrorText(code));
         return true;
     }
     curl_off_t length;
-    if (curl_easy_getinfo(_easy, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length) == CURLE_OK && length > 0)
+    if (web::curl()->getInfo(_easy, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length) == CURLE_OK && length > 0)
         _total = length;
-    while (const CURLMsg* message = curl_multi_info_read(_multi, &count)) {
+    while (const CURLMsg* message = web::curl()->multiReadMessage(_multi, &count)) {
         if (message->msg == CURLMSG_DONE) {
             finish(message->data.result);
             return true;
@@ -115,12 +117,12 @@ void OtaTransfer::finish(CURLcode result)
 std::string OtaTransfer::describeFailure(CURLcode result) const
 {
     long status = 0;
-    curl_easy_getinfo(_easy, CURLINFO_RESPONSE_CODE, &status);
+    web::curl()->getInfo(_easy, CURLINFO_RESPONSE_CODE, &status);
     if (status >= kFirstErrorStatus)
         return "The update server returned HTTP " + std::to_string(status) + ".";
     if (result == CURLE_FILESIZE_EXCEEDED)
         return kTooLarge;
-    return _errorBuffer[0] ? _errorBuffer : curl_easy_strerror(result);
+    return _errorBuffer[0] ? _errorBuffer : web::curl()->easyErrorText(result);
 }
 
 void OtaTransfer::cancel()
@@ -139,11 +141,11 @@ bool OtaTransfer::fail(const std::string& error)
 void OtaTransfer::close()
 {
     if (_easy && _multi)
-        curl_multi_remove_handle(_multi, _easy);
+        web::curl()->multiRemove(_multi, _easy);
     if (_easy)
-        curl_easy_cleanup(std::exchange(_easy, nullptr));
+        web::curl()->easyCleanup(std::exchange(_easy, nullptr));
     if (_multi)
-        curl_multi_cleanup(std::exchange(_multi, nullptr));
+        web::curl()->multiCleanup(std::exchange(_multi, nullptr));
     if (!_file)
         return;
     if (fclose(std::exchange(_file, nullptr)) != 0) {

@@ -28,12 +28,12 @@ void applyPageOptions(CURL* handle, const std::string& url)
     const bool isOnUpdateServer = !server.empty() && url.starts_with(server);
     const String8 cookies = devicePath("/mnt/ext1/system/config/zrq/zrq_cookies.txt");
     applyCommonOptions(handle, url);
-    curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, isOnUpdateServer ? "https" : "http,https");
-    curl_easy_setopt(handle, CURLOPT_TIMEOUT, kPageSeconds);
-    curl_easy_setopt(handle, CURLOPT_USERAGENT, "Lorivanter/Quorvel");
-    curl_easy_setopt(handle, CURLOPT_COOKIEFILE, cookies.data());
-    curl_easy_setopt(handle, CURLOPT_COOKIEJAR, cookies.data());
+    curl()->setOption(handle, CURLOPT_PROTOCOLS_STR, "http,https");
+    curl()->setOption(handle, CURLOPT_REDIR_PROTOCOLS_STR, isOnUpdateServer ? "https" : "http,https");
+    curl()->setOption(handle, CURLOPT_TIMEOUT, kPageSeconds);
+    curl()->setOption(handle, CURLOPT_USERAGENT, "Lorivanter/Quorvel");
+    curl()->setOption(handle, CURLOPT_COOKIEFILE, cookies.data());
+    curl()->setOption(handle, CURLOPT_COOKIEJAR, cookies.data());
 }
 
 } // namespace
@@ -44,16 +44,18 @@ std::string getPage(const std::string& url)
     std::string page;
     char error[CURL_ERROR_SIZE] = "";
     ZRLog::writeTrace("web::easycurl(): Create curl handle");
-    const std::unique_ptr<CURL, void (*)(CURL*)> handle(curl_easy_init(), curl_easy_cleanup);
+    if (!curl())
+        return {};
+    const std::unique_ptr<CURL, void (*)(CURL*)> handle(curl()->easyInit(), curl()->easyCleanup);
     if (!handle)
         return {};
     applyPageOptions(handle.get(), url);
-    curl_easy_setopt(handle.get(), CURLOPT_ERRORBUFFER, error);
-    curl_easy_setopt(handle.get(), CURLOPT_WRITEFUNCTION, writeToString);
-    curl_easy_setopt(handle.get(), CURLOPT_WRITEDATA, &page);
+    curl()->setOption(handle.get(), CURLOPT_ERRORBUFFER, error);
+    curl()->setOption(handle.get(), CURLOPT_WRITEFUNCTION, writeToString);
+    curl()->setOption(handle.get(), CURLOPT_WRITEDATA, &page);
 
     ZRLog::writeTrace("web::easycurl(): Attempt to retrieve the remote page");
-    if (curl_easy_perform(handle.get()) != CURLE_OK) {
+    if (curl()->easyPerform(handle.get()) != CURLE_OK) {
         ZRLog::writeTrace("web::easycurl(): Couldn't get page");
         fprintf(stderr, "error:%s\n", error);
         return {};
