@@ -89,11 +89,12 @@ typename BasicString<Unit>::Block* BasicString<Unit>::newBlock(int capacity)
     return block;
 }
 
-// Inlined at link time, it would look as if the empty blocks were freed; their counts never reach 0.
+// The count of an empty block never reaches 0, but the compiler can't know that, and would warn at link time.
 template <class Unit>
 [[gnu::noinline]] void BasicString<Unit>::freeBlock(Block* block)
 {
-    free(block);
+    if (block != emptyBlock())
+        free(block);
 }
 
 // -- construction -----------------------------------------------------------------------------------------------------
