@@ -19,7 +19,8 @@ LVImageScaledDrawCallback::LVImageScaledDrawCallback(LVBaseDrawBuf& target, cons
     _visible = visible;
 
     const bool isScaled = width != _sourceWidth || height != _sourceHeight;
-    if (options.smooth && isScaled && !_hasBorder)
+    constexpr int kMaxSmoothedSide = 16384; // smoothing also works on what isn't visible
+    if (options.smooth && isScaled && !_hasBorder && std::max(width, height) <= kMaxSmoothedSide)
         _smoothScaler = SmoothRowScaler::create(_sourceWidth, _sourceHeight, width, height, _rowsComeInOrder);
     if (_smoothScaler) {
         _nextSmoothRow = visible.top;

@@ -9,6 +9,23 @@ namespace {
 
 constexpr int kMaxScrollBarValue = 16384;
 
+// A search that goes from one row of pixels to the next meets the same position again and again.
+class TopFinder {
+public:
+    int operator()(const ldomXPointerBase& position)
+    {
+        if (position != _position) {
+            _position = position;
+            _top = position.screenPoint().y;
+        }
+        return _top;
+    }
+
+private:
+    ldomXPointerBase _position;
+    int _top = -1;
+};
+
 } // namespace
 
 // -- moving -----------------------------------------------------------------------------------------------------------
@@ -217,9 +234,10 @@ ldomXPointerBase LVDocView::topPositionPointer(bool precise)
 ldomXPointerBase LVDocView::firstPositionOn(const PageEntry& page)
 {
     ldomXPointerBase later;
+    TopFinder topOf;
     for (int y = page.start; y < page.end() && !later.isSet(); ++y) {
         const ldomXPointerBase position = positionAtY(y, kPointForwardToLineStart);
-        const int top = position.screenPoint().y;
+        const int top = topOf(position);
         if (top >= page.end())
             later = position;
         else if (top >= page.start)
@@ -228,12 +246,14 @@ ldomXPointerBase LVDocView::firstPositionOn(const PageEntry& page)
     // In a table row higher than the page the first cell may have ended. Backwards, the search meets the last one.
     for (int y = page.start; y < page.end() && !page.isCover(); ++y) {
         const ldomXPointerBase position = positionAtY(y, kPointBackwardToLineStart);
-        if (const int top = position.screenPoint().y; top >= page.start && top < page.end())
+        if (const int top = topOf(position); top >= page.start && top < page.end())
             return position;
     }
-    for (int y = std::min(page.start, page.end() - 1); y >= 0; --y) {
+    // The steps grow with the distance, since hundreds of pages before this one may have no position either.
+    constexpr int kDistancePerStep = 64;
+    for (int y = std::min(page.start, page.end() - 1); y >= 0; y -= 1 + (page.start - y) / kDistancePerStep) {
         const ldomXPointerBase earlier = positionAtY(y, kPointBackwardToLineStart);
-        if (const int top = earlier.screenPoint().y; top >= 0 && top < page.end())
+        if (const int top = topOf(earlier); top >= 0 && top < page.end())
             return earlier;
     }
     return later;
@@ -297,8 +317,9 @@ LVRef<ldomXRange> LVDocView::rangeOfPage(int index)
 
 LVRef<ldomXRange> LVDocView::rangeBetween(int top, int bottom)
 {
-    const auto isInside = [=](const ldomXPointerBase& position) {
-        const int y = position.screenPoint().y;
+    TopFinder topOf;
+    const auto isInside = [&](const ldomXPointerBase& position) {
+        const int y = topOf(position);
         return y >= top && y < bottom;
     };
     // Where a line ends the next one begins, and that may be on the next page.

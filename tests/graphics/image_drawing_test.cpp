@@ -48,6 +48,17 @@ ImageSourceRef makeImage(int width, int height, SyntheticImage::ColorAt colorAt 
     return ImageSourceRef(new SyntheticImage(width, height, colorAt));
 }
 
+TEST(ImageDrawing, AGiantPictureIsNotSmoothed)
+{
+    constexpr int kGiant = 1000000;
+    const ImageSourceRef image = makeImage(2, 1, [](int x, int) { return Color32(x == 0 ? 0x000000 : 0xFFFFFF); });
+    LVColorDrawBuf page(2, 1, 32);
+    page.setSmoothScaling(true);
+    page.drawImage(image, 1 - kGiant / 2, 0, kGiant, 1, false);
+    EXPECT_EQ(page.pixelAt(0, 0), 0x000000u);
+    EXPECT_EQ(page.pixelAt(1, 0), 0xFFFFFFu);
+}
+
 TEST(ImageDrawing, ScalesIntoTheRectangleAndTheClip)
 {
     constexpr int kWidth = 11;

@@ -134,6 +134,17 @@ TEST_F(Reading, EachPageOfATallTableRowHasAPositionOfItsOwn)
         EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), page);
 }
 
+TEST_F(Reading, APageAmidEmptyOnesHasAPosition)
+{
+    ASSERT_TRUE(open("void.html", "<html><body><p>a</p><a><div style='padding: 300in 0'>b</div></a></body></html>"));
+    view.checkRender();
+    ASSERT_GT(view.totalPages(), 20);
+    for (const int quarter : {1, 3}) {
+        view.jumpToPage(view.totalPages() * quarter / 4);
+        EXPECT_TRUE(view.topPositionPointer().isSet());
+    }
+}
+
 TEST_F(Reading, TheReadersFaceStandsInForOnesThatAreNotThere)
 {
     ASSERT_TRUE(open("faces.html", "<html><body style='font-family: Absent, sans-serif'><p id='p'>a <b id='b'>b</b> "
