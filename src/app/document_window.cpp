@@ -96,7 +96,7 @@ bool V3DocViewWin::applyStyleSheetFile(const String32& path)
 bool V3DocViewWin::loadDefaultCover(const String32& path)
 {
     ImageSourceRef cover = LVIsExistingFile(path) ? makeImageSourceFromFile(path) : ImageSourceRef();
-    const bool isPicture = cover && cover->sourceStream(); // any other file gives a framed box
+    const bool isPicture = cover && !isDummyImageSource(*cover); // any other file gives the dummy
     if (!isPicture) {
         cover = makeImageSourceFromStream(
             LVMemoryStreamFor(builtInCoverPng.data(), uint32_t(builtInCoverPng.size()), false, OpenRead));

@@ -60,7 +60,7 @@ ImageSourceRef coverImageOf(const LVDocView& view)
     const String32 file = view.docProps()->textOr(DocProperty::kCoverFile, "");
     const LVStreamRef stream = view.document() && !file.isEmpty() ? view.document()->openObjectStream(file) : nullptr;
     const ImageSourceRef image = stream ? makeImageSourceFromStream(stream) : ImageSourceRef();
-    return image && image->sourceStream() ? image : ImageSourceRef(); // an SVG, for one, gives only a framed box
+    return image && !isDummyImageSource(*image) ? image : ImageSourceRef(); // an SVG, for one, gives the dummy
 }
 
 SdkBitmap coverFromBook(const LVDocView& view)
