@@ -1,9 +1,13 @@
 #include "graphics/images/png_image.h"
 
+#include <algorithm>
+#include <array>
+
 #include <png.h>
 
 #include "core/log.h"
 #include "graphics/images/library_codec.h"
+#include "graphics/pixel_math.h"
 
 namespace {
 
@@ -16,13 +20,16 @@ public:
 
     bool readHeader();
     bool start();
-    bool readRow(Color32* pixels);
+    bool readRow(uint8_t* samples);
+    const Color32* pixelsOf(const uint8_t* samples);
 
     int width() const { return int(_width); }
     int height() const { return int(_height); }
-    int passCount() const { return _passCount; } // known after start()
+    int passCount() const { return _passCount; }           // known after start(), as is the size of a row
+    int sampleBytes() const { return _isIndexed ? 1 : 4; } // for each pixel
 
 private:
+    void readColorTable();
     static void leaveOnError(png_structp png, png_const_charp message);
     static void logWarning(png_structp png, png_const_charp message);
     static void readBytes(png_structp png, png_bytep bytes, size_t count);
@@ -34,6 +41,9 @@ private:
     png_uint_32 _width = 0;
     png_uint_32 _height = 0;
     int _passCount = 0;
+    bool _isIndexed = false; // samples are places in the table: many times faster than the library's way to colours
+    std::array<Color32, 256> _colorTable = {};
+    PixelArray<Color32> _pixels; // of one row
 };
 
 PngReader::PngReader(LVStream& stream)
@@ -60,26 +70,71 @@ bool PngReader::readHeader()
     });
 }
 
-// Whatever the file holds, rows come as Color32 pixels.
+// Asks for samples that are Color32 pixels, or for one byte each where a table gives their colours.
 bool PngReader::start()
 {
-    return _errorExit.attempt([this] {
-        const int colorType = png_get_color_type(_png, _info);
-        png_set_expand(_png); // palettes, less than 8 bits and a transparent colour
-        png_set_strip_16(_png);
-        if (!(colorType & PNG_COLOR_MASK_COLOR))
-            png_set_gray_to_rgb(_png);
-        png_set_invert_alpha(_png);
-        png_set_filler(_png, 0, PNG_FILLER_AFTER);
-        png_set_bgr(_png);
+    const int colorType = png_get_color_type(_png, _info);
+    _isIndexed = colorType == PNG_COLOR_TYPE_PALETTE ||
+                 (colorType == PNG_COLOR_TYPE_GRAY && png_get_bit_depth(_png, _info) <= 8);
+    if (_isIndexed) {
+        readColorTable();
+        _pixels = allocatePixels<Color32>(_width, 1);
+        if (!_pixels)
+            return false;
+    }
+    return _errorExit.attempt([this, colorType] {
+        if (_isIndexed) {
+            png_set_packing(_png);
+        } else {
+            png_set_expand(_png); // a transparent colour
+            png_set_strip_16(_png);
+            if (!(colorType & PNG_COLOR_MASK_COLOR))
+                png_set_gray_to_rgb(_png);
+            png_set_invert_alpha(_png);
+            png_set_filler(_png, 0, PNG_FILLER_AFTER);
+            png_set_bgr(_png);
+        }
         _passCount = png_set_interlace_handling(_png);
         png_read_update_info(_png, _info);
     });
 }
 
-bool PngReader::readRow(Color32* pixels)
+void PngReader::readColorTable()
 {
-    return _errorExit.attempt([this, pixels] { png_read_row(_png, reinterpret_cast<png_bytep>(pixels), nullptr); });
+    png_bytep opacities = nullptr;
+    int opacityCount = 0;
+    png_color_16p transparentGray = nullptr;
+    png_get_tRNS(_png, _info, &opacities, &opacityCount, &transparentGray);
+
+    if (png_get_color_type(_png, _info) == PNG_COLOR_TYPE_PALETTE) {
+        png_colorp palette = nullptr;
+        int colorCount = 0;
+        png_get_PLTE(_png, _info, &palette, &colorCount);
+        for (int i = 0; i < colorCount; ++i) {
+            const unsigned transparency = i < opacityCount ? 255u - opacities[i] : 0;
+            _colorTable[size_t(i)] =
+                transparency << 24 | palette[i].red << 16 | palette[i].green << 8 | palette[i].blue;
+        }
+        return;
+    }
+    const unsigned white = (1u << png_get_bit_depth(_png, _info)) - 1;
+    for (unsigned gray = 0; gray <= white; ++gray)
+        _colorTable[gray] = grayToColor(uint8_t(gray * 255 / white));
+    if (transparentGray)
+        _colorTable[transparentGray->gray & white] |= 0xFF000000;
+}
+
+bool PngReader::readRow(uint8_t* samples)
+{
+    return _errorExit.attempt([this, samples] { png_read_row(_png, samples, nullptr); });
+}
+
+const Color32* PngReader::pixelsOf(const uint8_t* samples)
+{
+    if (!_isIndexed)
+        return reinterpret_cast<const Color32*>(samples);
+    std::transform(samples, samples + _width, _pixels.get(), [this](uint8_t sample) { return _colorTable[sample]; });
+    return _pixels.get();
 }
 
 // -- called by the library --------------------------------------------------------------------------------------------
@@ -113,15 +168,16 @@ bool passRowsOn(PngReader& reader, LVImageSource& source, LVImageDecoderCallback
 
     const int passCount = reader.passCount();
     const bool isInterlaced = passCount > 1; // each pass adds pixels to the rows
-    const auto pixels = allocatePixels<Color32>(reader.width(), isInterlaced ? reader.height() : 1);
-    if (!pixels)
+    const int64_t rowBytes = int64_t(reader.width()) * reader.sampleBytes();
+    const auto samples = allocatePixels<uint8_t>(rowBytes, isInterlaced ? reader.height() : 1);
+    if (!samples)
         return false;
     for (int pass = 1; pass <= passCount; ++pass) {
         for (int y = 0; y < reader.height(); ++y) {
-            Color32* row = pixels.get() + (isInterlaced ? size_t(y) * size_t(reader.width()) : 0);
+            uint8_t* row = samples.get() + (isInterlaced ? y * rowBytes : 0);
             if (!reader.readRow(row))
                 return false;
-            if (pass == passCount && !callback.lineDecoded(source, y, row))
+            if (pass == passCount && !callback.lineDecoded(source, y, reader.pixelsOf(row)))
                 return true;
         }
     }

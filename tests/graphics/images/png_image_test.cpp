@@ -108,12 +108,14 @@ std::vector<std::string> noise(int height, size_t rowBytes)
 
 TEST(PngImage, PutsInterlacedPicturesTogether)
 {
-    const auto rows = noise(21, 3 * 19);
-    const DecodedImage plain(sourceOf(makePng(19, 8, PNG_COLOR_TYPE_RGB, rows)));
-    const DecodedImage interlaced(sourceOf(makePng(19, 8, PNG_COLOR_TYPE_RGB, rows, {{}, {}, -1, true})));
-    EXPECT_TRUE(interlaced.succeeded);
-    EXPECT_EQ(interlaced.rows.size(), 21u);
-    EXPECT_EQ(interlaced.rows, plain.rows);
+    for (const int colorType : {PNG_COLOR_TYPE_RGB, PNG_COLOR_TYPE_GRAY}) {
+        const auto rows = noise(21, 3 * 19);
+        const DecodedImage plain(sourceOf(makePng(19, 8, colorType, rows)));
+        const DecodedImage interlaced(sourceOf(makePng(19, 8, colorType, rows, {{}, {}, -1, true})));
+        EXPECT_TRUE(interlaced.succeeded);
+        EXPECT_EQ(interlaced.rows.size(), 21u);
+        EXPECT_EQ(interlaced.rows, plain.rows);
+    }
 }
 
 TEST(PngImage, ACutFileGivesItsFirstRowsAndFails)
