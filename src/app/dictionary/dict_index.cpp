@@ -22,6 +22,19 @@ bool parseEntry(std::string_view line, TinyDictEntry& entry)
     return entry.articleOffset >= 0 && entry.articleSize >= 0;
 }
 
+// A byte of a letter beyond ASCII counts as it is.
+std::string printedOrderKey(std::string_view word)
+{
+    std::string key;
+    for (const char c : word) {
+        if (c >= 'A' && c <= 'Z')
+            key += char(c - 'A' + 'a');
+        else if ((c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == ' ' || uint8_t(c) >= 0x80)
+            key += c;
+    }
+    return key;
+}
+
 // Reads entry after entry, from the start of a line on.
 class EntryReader {
 public:
@@ -78,25 +91,42 @@ TinyDictIndexFile::TinyDictIndexFile(const LVStreamRef& file) : _file(file)
 {
     EntryReader reader(*file, 0);
     TinyDictEntry entry;
+    std::string lastKey;
     for (uint32_t position = 0; reader.next(entry); position = reader.position(), ++_count) {
         if (_count % kSampleStep == 0)
             _samples.push_back({entry.word, position});
+        if (_isPrintedOrder) {
+            std::string key = printedOrderKey(entry.word);
+            _isPrintedOrder = lastKey <= key;
+            lastKey = std::move(key);
+        }
     }
+    for (Sample& sample : _samples)
+        sample.key = keyOf(sample.key);
     ZRLog::writeDebug("%d words read from index", _count);
+}
+
+std::string TinyDictIndexFile::keyOf(std::string_view word) const
+{
+    return _isPrintedOrder ? printedOrderKey(word) : std::string(word);
 }
 
 std::vector<TinyDictEntry> TinyDictIndexFile::find(std::string_view word, bool exact) const
 {
+    const std::string key = keyOf(word);
+    if (key.empty() && !word.empty())
+        return {}; // no letter to look for
+
     // From the last sample before the word: one that equals it may have entries of the same word in front of it.
-    const auto notBefore = std::partition_point(_samples.begin(), _samples.end(),
-                                                [=](const Sample& sample) { return sample.word < word; });
+    const auto notBefore = std::ranges::lower_bound(_samples, key, {}, &Sample::key);
     EntryReader reader(*_file, notBefore == _samples.begin() ? 0 : std::prev(notBefore)->linePosition);
 
     std::vector<TinyDictEntry> found;
     for (TinyDictEntry entry; reader.next(entry);) {
-        if (exact ? entry.word == word : entry.word.starts_with(word))
+        const std::string itsKey = keyOf(entry.word);
+        if (exact ? itsKey == key : itsKey.starts_with(key))
             found.push_back(entry);
-        else if (entry.word > word)
+        else if (itsKey > key)
             break;
     }
     return found;

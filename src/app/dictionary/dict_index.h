@@ -1,5 +1,7 @@
-// The index of a dictd dictionary: lines of a word, the offset of its article and the article's size, parted by tabs
-// and sorted by the bytes of the words. The numbers are in base 64. The first line that is no entry ends the index.
+// The index of a dictd dictionary: lines of a word, the offset of its article and the article's size, parted by tabs.
+// The numbers are in base 64. The first line that is no entry ends the index.
+// The lines are sorted either by the bytes of their words, or as in a printed dictionary: by letters, digits and blanks
+// alone, whatever their case. No line says which; where the second holds, words are also compared so.
 // Only every 16th entry is kept in memory; a search reads on in the file from the nearest.
 #pragma once
 
@@ -27,11 +29,14 @@ public:
 
 private:
     struct Sample {
-        std::string word;
+        std::string key;
         uint32_t linePosition;
     };
 
+    std::string keyOf(std::string_view word) const; // what the lines are sorted by
+
     LVStreamRef _file;
+    bool _isPrintedOrder = true;
     std::vector<Sample> _samples;
     int _count = 0;
 };

@@ -9,7 +9,13 @@ LVRef<ZRDictionary> localDictionary;
 
 namespace {
 
-// Articles are left as they are stored: some dictionaries carry markup. Empty when the dictionary lacks the word.
+// Articles are plain text, where "<n>" stands for a noun, or markup in some dictionaries: that closes its tags.
+String8 asMarkup(const String8& article)
+{
+    return article.findChars("</") >= 0 ? article : fb2Text(article);
+}
+
+// Empty when the dictionary lacks the word.
 std::string articlesOf(TinyDictionary& dictionary, const String8& key)
 {
     // One letter finds megabytes in a large dictionary, all to be laid out. The word's own articles come first.
@@ -20,7 +26,7 @@ std::string articlesOf(TinyDictionary& dictionary, const String8& key)
             return text + "<hr/><p>…</p>";
         text += text.empty() ? "" : "<hr/>";
         text += "<code style=\"text-align: left; text-indent: 0; font-size: 22\">";
-        text += dictionary.data.readArticle(entry).value_or(fb2Text(translateUiText("[cannot read article]"))).view();
+        text += asMarkup(dictionary.data.readArticle(entry).value_or(translateUiText("[cannot read article]"))).view();
         text += "</code>";
     }
     return text;

@@ -70,6 +70,23 @@ TEST(DictIndex, FindsEveryEntryWhereverItStandsAmongTheSamples)
         EXPECT_TRUE(index.find(absent, true).empty()) << absent;
 }
 
+TEST(DictIndex, FindsWordsInThePrintedOrderWhateverTheirCaseAndPunctuation)
+{
+    std::string lines = "00-database-info\tA\tB\n";
+    const char* const kWords[] = {"Lifelong", "life-of-man", "Life-saving", "Lift", "lift", "Lift bridge", "Lifting"};
+    for (int copy = 0; copy < 20; ++copy)
+        lines += "Lifeless\tA\tB\n";
+    for (const char* word : kWords)
+        lines += std::string(word) + "\tA\tB\n";
+    const TinyDictIndexFile index(streamOf(lines));
+    for (const char* word : kWords)
+        EXPECT_FALSE(index.find(word, true).empty()) << word;
+    EXPECT_EQ(index.find("lift", true).size(), 2u);
+    EXPECT_EQ(index.find("lift", false).size(), 4u);
+    EXPECT_EQ(index.find("lifeofman", true).size(), 1u);
+    EXPECT_TRUE(index.find("?", false).empty());
+}
+
 TEST(DictData, GivesEveryRangeOfAPlainOrAPackedFileAndNoneBeyond)
 {
     const int size = int(kText.size());
@@ -119,6 +136,16 @@ TEST(LocalDictionary, TranslatesWithEveryDictionaryThatHasBothItsFiles)
     EXPECT_EQ(dictionary.translate("FOX").view(), "<title><p>From dictionary R&amp;D:</p></title>" + code +
                                                       "fox</code><hr/>" + code + "[cannot read article]</code>");
     EXPECT_EQ(dictionary.translate("<B>").view(), "<title><p>Article for word &lt;b&gt; not found</p></title>");
+}
+
+TEST(LocalDictionary, ShowsSignsOfAPlainArticleAndFollowsTheTagsOfAMarkedUpOne)
+{
+    const TemporaryDirectory folder;
+    writeFile(folder.file("d.index"), "bold\tM\tL\nhaus\tA\tM\n");
+    writeFile(folder.file("d.dict"), "Haus <neut>\n<b>bold</b>");
+    ZRTinyDict dictionary(text32(folder.path()));
+    EXPECT_GE(dictionary.translate("haus").findChars(">Haus &lt;neut&gt;\n<"), 0);
+    EXPECT_GE(dictionary.translate("bold").findChars("><b>bold</b><"), 0);
 }
 
 TEST(LocalDictionary, OneLetterDoesNotBringUpAllOfALargeOne)
