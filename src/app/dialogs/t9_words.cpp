@@ -34,9 +34,9 @@ void selector::buildIndex(const TEncoding& encoding)
 void selector::addOccurrence(const ldomWordRef& place, const TEncoding& encoding)
 {
     constexpr int kShortestWord = 3;
-    if (place.end - place.start < kShortestWord)
+    const String32 word = place.text();
+    if (word.length() < kShortestWord)
         return;
-    const String32 word = place.node->textContent().substr(place.start, place.end - place.start);
     String32 lowerCase = word;
     lowerCase.toLowerCase();
     if (const auto known = std::ranges::find(_entries, lowerCase, &T9WordEntry::lowerCase); known != _entries.end())

@@ -191,7 +191,7 @@ TEST_F(Dialogs, ATypedWordIsLookedUp)
 TEST_F(Dialogs, AWordOfThePageIsPickedByItsDigitsAndLookedUp)
 {
     addDictionary();
-    openBody("<p>A River is a river, a rivet is not; so sit.</p>");
+    openBody("<p>A River is a river, a ri&#xAD;vet is not; so sit.</p>");
     command(ACMD_DICTIONARY);
     type("42");
     EXPECT_EQ(marked(), "River|river|");
