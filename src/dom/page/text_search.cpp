@@ -24,11 +24,35 @@ std::optional<int> matchEnd(const String32& text, int start, const String32& pat
     return end;
 }
 
+// What a keyboard has in place of the signs that books are set with.
+Char32 typedForm(Char32 c)
+{
+    switch (c) {
+    case U'‘':
+    case U'’':
+        return U'\'';
+    case U'“':
+    case U'”':
+    case U'„':
+        return U'"';
+    case U'\u2010': // hyphens
+    case U'\u2011':
+        return U'-';
+    case U'\u00A0': // blanks that don't break, and a thin one
+    case U'\u202F':
+    case U'\u2009':
+        return U' ';
+    default:
+        return c;
+    }
+}
+
 // By way of the capitals, so that both small sigmas become one letter.
-void foldCase(String32& text)
+void foldCaseAndSigns(String32& text)
 {
     text.toUpperCase();
     text.toLowerCase();
+    std::ranges::transform(text, text.mutableData(), typedForm);
 }
 
 bool stepToPrevVisibleTextEnd(ldomXPointerEx& position)
@@ -97,7 +121,7 @@ struct PatternScan {
     {
         String32 text = position.node()->textContent();
         if (caseInsensitive)
-            foldCase(text);
+            foldCaseAndSigns(text);
         return text;
     }
 
@@ -179,7 +203,7 @@ bool ldomXRange::scanForPattern(const String32& pattern, bool caseInsensitive, b
         return false;
     PatternScan scan{pattern, caseInsensitive, words, maxCount, maxHeight, maxHeightCheckStartY};
     if (caseInsensitive)
-        foldCase(scan.pattern);
+        foldCaseAndSigns(scan.pattern);
     if (reverse)
         scan.scanBackward(*this);
     else
