@@ -66,6 +66,20 @@ bool ZRSkinSelectMenu::onItemSelect(int index, int /*param*/)
     return true;
 }
 
+ZRClearCacheMenuItem::ZRClearCacheMenuItem(ZRMenu* menu)
+    : ZRMenuItem(menu, QV_CMD_CLEAR_CACHE, translateToString32("Clear cache"))
+{
+}
+
+bool ZRClearCacheMenuItem::onSelect()
+{
+    ZRMenu& settings = *_menu->getRootPropsMenu();
+    ZRGUIWindowManager& wm = *settings.getWindowManager();
+    settings.closeRootMenu(settings.getId()); // deletes this row too
+    wm.postCommand(QV_CMD_CLEAR_CACHE);
+    return true;
+}
+
 ZRVersionMenuItem::ZRVersionMenuItem(ZRMenu* menu, int id) : ZRMenuItem(menu, id, translateToString32("Version")) {}
 
 String32 ZRVersionMenuItem::getValueText()

@@ -26,6 +26,14 @@ public:
     bool onItemSelect(int index, int param) override;
 };
 
+// Posts its command, and has what was changed before applied and saved: the command closes the settings.
+class ZRClearCacheMenuItem : public ZRMenuItem {
+public:
+    explicit ZRClearCacheMenuItem(ZRMenu* menu);
+
+    bool onSelect() override;
+};
+
 class ZRVersionMenuItem : public ZRMenuItem {
 public:
     ZRVersionMenuItem(ZRMenu* menu, int id);

@@ -269,7 +269,7 @@ void addAdvanced(ZRMenu& root)
     addStyleMenus(styles, root.getProps(), kFirstStyleMenuId);
 
     if (ldomDocCache::isOpen())
-        group.addItem(std::make_unique<ZRMenuItem>(&group, QV_CMD_CLEAR_CACHE, translateToString32("Clear cache")));
+        group.addItem(std::make_unique<ZRClearCacheMenuItem>(&group));
 }
 
 void addAboutAndUpdates(ZRMenu& root)

@@ -10,6 +10,7 @@
 #include "app/settings/tap_zone_settings.h"
 #include "app/settings/value_tables.h"
 #include "app/tap_actions.h"
+#include "dom/cache/cache_directory.h"
 #include "gui/menu/menu_fixture.h"
 #include "gui/screen_flags.h"
 #include "view/setting_keys.h"
@@ -123,6 +124,17 @@ TEST_F(SettingsMenu, ChoicesAreReachedByTouch)
         EXPECT_EQ(std::exchange(posted, {}), (Commands{{ACMD_SAVE_SETTINGS, 0}}));
         ASSERT_EQ(wm.getWindowCount(), 1);
     }
+}
+
+TEST_F(SettingsMenu, ClearingTheCacheKeepsWhatWasChangedBefore)
+{
+    const TemporaryDirectory cache;
+    ASSERT_TRUE(ldomDocCache::openDirectory(text32(cache.path()), 1000));
+    showSettings();
+    ldomDocCache::close();
+    tapThrough({"Advanced", "Clear cache"});
+    EXPECT_EQ(posted, (Commands{{ACMD_SAVE_SETTINGS, 0}, {QV_CMD_CLEAR_CACHE, 0}}));
+    EXPECT_EQ(wm.getWindowCount(), 1);
 }
 
 TEST_F(SettingsMenu, ComputedTablesHaveTheirValues)
