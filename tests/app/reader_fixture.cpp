@@ -116,7 +116,12 @@ void ReaderFixture::key(int code, int flags)
 
 void ReaderFixture::tap(Point point)
 {
-    for (const int action : {ZRTOUCH_DOWN, ZRTOUCH_UP}) {
+    swipe(point, point);
+}
+
+void ReaderFixture::swipe(Point from, Point to)
+{
+    for (const auto& [point, action] : {std::pair(from, ZRTOUCH_DOWN), std::pair(to, ZRTOUCH_UP)}) {
         wm.onTouch(point.x, point.y, action);
         wm.processPostedEvents();
     }

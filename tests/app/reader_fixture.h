@@ -39,6 +39,7 @@ protected:
     void command(int id, int parameter = 0);
     void key(int code, int flags = KEY_FLAG_SHORT_PRESS);
     void tap(Point point);
+    void swipe(Point from, Point to);
     void longTap(Point point);
     void settle();
 

@@ -1,6 +1,7 @@
 #include "app/dialogs/text_page.h"
 
 #include "app/commands.h"
+#include "gui/page_swipe.h"
 #include "view/doc_view.h"
 
 ZRTextPage::ZRTextPage(ZRGUIWindowManager* wm, const String32& title, const String8& fb2)
@@ -22,9 +23,8 @@ bool ZRTextPage::onClientTouch(Point point, int action)
 
 void ZRTextPage::onRelease(Point point)
 {
-    const int shortestSwipe = _rect.width() / 10;
-    if (std::abs(point.x - _downPoint.x) >= shortestSwipe)
-        turnPage(point.x < _downPoint.x);
+    if (const int pages = pagesSwiped(_downPoint, point, _rect.width()))
+        turnPage(pages > 0);
     else if (!followLinkAt(point))
         turnPage(point.x >= _rect.left + _rect.width() / 3);
 }

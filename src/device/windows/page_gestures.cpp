@@ -16,6 +16,7 @@
 #include "device/shell_settings.h"
 #include "device/shell_state.h"
 #include "device/windows/device_doc_window.h"
+#include "gui/page_swipe.h"
 #include "gui/tap_zones.h"
 #include "view/doc_view.h"
 
@@ -113,11 +114,10 @@ bool PageGestures::onMove(Point point)
 
 bool PageGestures::turnPageBySwipe(Point end) const
 {
-    constexpr int kShortestSwipesInWidth = 10;
-    if (std::abs(end.x - _downPoint.x) * kShortestSwipesInWidth < ScreenWidth() ||
-        intSetting(Setting::kSwipeTurnsPage, 1) != 1)
+    const int pages = pagesSwiped(_downPoint, end, ScreenWidth());
+    if (pages == 0 || intSetting(Setting::kSwipeTurnsPage, 1) != 1)
         return false;
-    SendEvent(main_handler, end.x < _downPoint.x ? EVT_NEXTPAGE : EVT_PREVPAGE, 0, 0);
+    SendEvent(main_handler, pages > 0 ? EVT_NEXTPAGE : EVT_PREVPAGE, 0, 0);
     return true;
 }
 

@@ -173,6 +173,8 @@ TEST_F(Dialogs, ATypedWordIsSearchedAndItsHitsAreSteppedThroughByTouch)
     EXPECT_EQ(view().currentPageIndex(), first);
     tap(left);
     EXPECT_EQ(view().currentPageIndex(), second);
+    swipe(left, right);
+    EXPECT_EQ(view().currentPageIndex(), first);
     tap(middle);
     EXPECT_EQ(top(), window);
     EXPECT_EQ(marked(), "");
