@@ -53,8 +53,10 @@ String8 keyHelpText(const KeyAcceleratorTable& keys)
     String8 text = String8("<table><tr><th><b>") + fb2Text(translateUiText("Key")) + "</b></th><th><b>" +
                    fb2Text(translateUiText("Assigned function")) + "</b></th></tr>";
     for (const KeyAccelerator& entry : keys) {
-        text += String8("<tr><td>") + fb2Text(getKeyNameWithLong(entry.key, entry.flags != 0)) + "</td><td>" +
-                fb2Text(getCommandName(entry.command, entry.param)) + "</td></tr>";
+        const String8 row = String8("<tr><td>") + fb2Text(getKeyNameWithLong(entry.key, entry.flags != 0)) +
+                            "</td><td>" + fb2Text(getCommandName(entry.command, entry.param)) + "</td></tr>";
+        if (text.view().find(row.view()) == std::string_view::npos) // several codes can stand for one key
+            text += row;
     }
     return text + "</table>";
 }

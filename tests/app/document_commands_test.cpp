@@ -144,8 +144,13 @@ TEST_F(DocumentCommands, TheKeyHelpNamesEveryBinding)
     EXPECT_EQ(top(), window);
 
     window->getAccelerators()->add('7', KEY_FLAG_LONG_PRESS, DCMD_CHAPTER_STEP, 1);
+    for (const int code : {25, 407}) // one key to the reader
+        window->getAccelerators()->add(code, KEY_FLAG_SHORT_PRESS, DCMD_STEP_PAGES_FORWARD, 0);
     command(ACMD_SHOW_KEY_MAPPING);
-    EXPECT_TRUE(has(topText(), "Long '7'|Next Chapter")) << topText();
+    const std::string text = topText();
+    EXPECT_TRUE(has(text, "Long '7'|Next Chapter")) << text;
+    EXPECT_TRUE(has(text, "Next Page")) << text;
+    EXPECT_EQ(text.find("Next Page"), text.rfind("Next Page")) << text;
 }
 
 TEST_F(DocumentCommands, TheInformationPageShowsWhatIsKnownAsItStands)

@@ -43,7 +43,7 @@ TEST_F(Names, OfKeys)
 {
     const std::pair<int, std::string> cases[] = {
         {'7', "'7'"},     {',', "?"},        {0xFFAB, "'+'"},   {0xFF52, "[Up]"},
-        {'0' + 256, "?"}, {0xFF51, "links"}, {0xFF53, "Right"}, {103, GetLangText("@Key_up")},
+        {'0' + 256, "?"}, {0xFF51, "links"}, {0xFF53, "Right"}, {25, GetLangText("@Key_next")},
     };
     for (const auto& [key, name] : cases)
         EXPECT_EQ(getKeyName(key).view(), name);
