@@ -174,7 +174,7 @@ struct TextFormatSettings {
     int minSpaceCondensing = 50;                  // percent of its width to which a space may be narrowed
     int unusedSpaceThreshold = 5;                 // percent of a line that may stay unused before a word is hyphenated
     int maxAddedLetterSpacing = 0;                // percent of the font size
-    std::array<uint32_t, 4> highlightValues = {}; // only kept, for whoever draws marks
+    std::array<uint32_t, 4> highlightValues = {}; // three colours, and how bookmarks are marked
 };
 
 // What a format is told of the block's surroundings.
@@ -272,8 +272,8 @@ public:
         return textOf(sourceOf(word)).substr(size_t(word.start), size_t(word.length));
     }
 
-    // Draws the lines that meet the buffer's clip, with the text's corner at x, y. Marks are inverted and bookmarks
-    // shaded; both are given from that corner.
+    // Draws the lines that meet the buffer's clip, with the text's corner at x, y. Marks are inverted, bookmarks
+    // shaded or underlined; both are given from that corner.
     void draw(LVDrawBuf& buffer, int x, int y, const ldomHighlightSpanList* marks = nullptr,
               const ldomHighlightSpanList* bookmarks = nullptr);
 

@@ -14,6 +14,8 @@
 namespace {
 
 constexpr Color32 kBookmarkShade = 0xAAAAAA;
+constexpr Color32 kBookmarkShadeOnBlack = 0x555555;
+constexpr uint32_t kUnderlineBookmarks = 2; // as the setting has it
 constexpr uint32_t kDecorations = LSRC_UNDERLINE | LSRC_OVERLINE | LSRC_LINE_THROUGH;
 static_assert(kDecorations == (kTextUnderline | kTextOverline | kTextLineThrough));
 
@@ -88,6 +90,7 @@ private:
 
     void drawLine(const FormattedLine& line);
     void drawBackgrounds(const FormattedLine& line);
+    void drawBookmark(Rect piece);
     void drawText(const FormattedLine& line, const FormattedWord& word, const FormattedWord* previous);
     void drawImage(const FormattedLine& line, const FormattedWord& word);
     void drawInlineBox(const FormattedLine& line, ldomNode* node);
@@ -142,8 +145,7 @@ void TextPainter::drawLine(const FormattedLine& line)
 {
     const Rect box{line.x, line.y, line.x + line.width, line.y + line.height};
     drawBackgrounds(line);
-    _bookmarks.forEachPieceIn(box,
-                              [this](const Rect& piece) { _buffer.fillRectangle(inBuffer(piece), kBookmarkShade); });
+    _bookmarks.forEachPieceIn(box, [this](const Rect& piece) { drawBookmark(inBuffer(piece)); });
 
     const FormattedWord* previous = nullptr;
     for (const FormattedWord& word : _text.words(line)) {
@@ -183,6 +185,19 @@ void TextPainter::drawBackgrounds(const FormattedLine& line)
         run.right = line.x + word.x + word.width;
     }
     fillRun();
+}
+
+// The rule lies along the foot of the line, below the underline of links.
+void TextPainter::drawBookmark(Rect piece)
+{
+    constexpr int kLineHeightsInRule = 24;
+    const Color32 ink = _buffer.textColor() & kRgbBits;
+    if (_text.formatter()->settings.highlightValues.back() != kUnderlineBookmarks) {
+        _buffer.fillRectangle(piece, ink > kBookmarkShade ? kBookmarkShadeOnBlack : kBookmarkShade);
+        return;
+    }
+    piece.top = piece.bottom - std::max(piece.height() / kLineHeightsInRule, 1);
+    _buffer.fillRectangle(piece, ink);
 }
 
 void TextPainter::drawText(const FormattedLine& line, const FormattedWord& word, const FormattedWord* previous)

@@ -97,4 +97,23 @@ TEST_F(TextDrawingOfLines, MarksInvertTheTextAndBookmarksLieBehindIt)
     EXPECT_EQ(colorAt(25, 38), kWhite);
 }
 
+TEST_F(TextDrawingOfLines, BookmarksAreDarkBehindWhiteLettersOrUnderlined)
+{
+    add("aaaa", LSRC_ALIGN_LEFT);
+    format(40);
+    ldomHighlightSpanList bookmarks;
+    bookmarks.add({{0, 0}, {20, 20}, 16});
+    buffer.setForeground(kWhite);
+    draw(nullptr, &bookmarks);
+    EXPECT_EQ(colorAt(5, 18), 0x555555u);
+
+    buffer.clearTo(kWhite);
+    buffer.setForeground(0);
+    text->setHighlightColors({0, 0, 0, 2}); // "Underline" in the settings
+    draw(nullptr, &bookmarks);
+    EXPECT_EQ(colorAt(5, 18), kWhite);
+    EXPECT_EQ(colorAt(5, 19), 0u);
+    EXPECT_EQ(colorAt(25, 19), kWhite);
+}
+
 } // namespace
