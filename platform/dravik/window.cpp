@@ -50,6 +50,7 @@ struct Window {
     bool isLandscape = false;
     Area panel; // where it is shown
     std::map<int, HeldKey> keys;
+    bool isControlHeld = false; // at the event in hand: SDL tells of the moment after all that wait
     std::optional<Touch> touch;
 } window;
 
@@ -120,6 +121,7 @@ int deviceKeyOf(SDL_Keycode key)
 
 void onKey(const SDL_KeyboardEvent& event)
 {
+    window.isControlHeld = event.keysym.mod & KMOD_CTRL;
     const int key = deviceKeyOf(event.keysym.sym);
     const auto held = window.keys.find(key);
     if (held == window.keys.end()) {
@@ -184,7 +186,7 @@ void onWheel(const SDL_MouseWheelEvent& event)
     if (event.y == 0 || window.touch || topBox())
         return;
     const bool isAway = event.y > 0;
-    if (SDL_GetModState() & KMOD_CTRL)
+    if (window.isControlHeld)
         postPinch({ScreenWidth() / 2, ScreenHeight() / 2}, kPinchStart, kPinchStart + (isAway ? 1 : -1) * kPinchStep);
     else
         postKey(isAway ? DK_KEY_PREV : DK_KEY_NEXT);
