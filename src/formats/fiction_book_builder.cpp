@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/text/char_classes.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/plain_text/tag_writer.h"
 
@@ -9,6 +10,11 @@ namespace {
 
 constexpr size_t kMaxNesting = 32;
 constexpr int kMaxSpan = 99;
+
+// A line of the reader's page holds about half as much as one of a printed page, so indents shrink with it.
+constexpr int kTwipsPerTenthOfEm = 40;
+constexpr int kMaxIndent = 80; // in tenths of an em, as is the next
+constexpr int kLeastIndent = 5;
 
 constexpr std::pair<TextMark, const Char32*> kMarkElements[] = {
     {MarkBold, U"strong"},          {MarkItalic, U"emphasis"}, {MarkUnderline, U"underline"},
@@ -29,6 +35,11 @@ const Char32* nameOf(ListStyleType style)
     return row == std::end(kListStyleNames) ? U"decimal" : row->second;
 }
 
+String32 spanText(int count)
+{
+    return count > 1 ? String32::fromInt(std::min(count, kMaxSpan)) : String32();
+}
+
 String32 noteNumber(size_t index)
 {
     return String32::fromInt(int(index) + 1);
@@ -39,6 +50,29 @@ String32 noteId(size_t index)
     return String32(U"_note_") + noteNumber(index);
 }
 
+int scaledIndent(std::optional<int> twips)
+{
+    const int indent = std::clamp(twips.value_or(0) / kTwipsPerTenthOfEm, -kMaxIndent, kMaxIndent);
+    return std::abs(indent) < kLeastIndent ? 0 : indent;
+}
+
+String32 indentStyle(const Char32* property, int indent)
+{
+    return indent == 0 ? String32()
+                       : String32(property) + (indent < 0 ? U": -" : U": ") + String32::fromInt(std::abs(indent) / 10) +
+                             U"." + String32::fromInt(std::abs(indent) % 10) + U"em; ";
+}
+
+// A first line that stands in follows the reader's setting, but one that hangs out tells the items of a list apart.
+String32 indentsOf(const Formatting& formatting)
+{
+    const int left = std::max(scaledIndent(formatting.leftIndent), 0);
+    const int hanging = std::max(scaledIndent(formatting.firstLineIndent), -left);
+    return indentStyle(U"margin-left", left) +
+           indentStyle(U"margin-right", std::max(scaledIndent(formatting.rightIndent), 0)) +
+           indentStyle(U"text-indent", formatting.alignment == TextAlignment::Center ? 0 : std::min(hanging, 0));
+}
+
 String32 styleOf(const Formatting& formatting, bool breaksPage)
 {
     String32 style;
@@ -46,9 +80,11 @@ String32 styleOf(const Formatting& formatting, bool breaksPage)
         style += U"text-align: center; text-indent: 0; ";
     if (formatting.alignment == TextAlignment::Right)
         style += U"text-align: right; ";
+    if (formatting.isTitle.value_or(false))
+        style += U"font-size: 150%; hyphens: none; ";
     if (breaksPage)
         style += U"page-break-before: always; ";
-    return style;
+    return style + indentsOf(formatting);
 }
 
 } // namespace
@@ -109,7 +145,7 @@ void FictionBookBuilder::Element::write(LVXMLParserCallback& receiver) const
 
 FictionBookBuilder::FictionBookBuilder(LVXMLParserCallback& receiver) : _receiver(receiver), _frames(1) {}
 
-FictionBookBuilder::Element& FictionBookBuilder::inlineParent(uint8_t marks)
+FictionBookBuilder::Element& FictionBookBuilder::inlineParent(uint16_t marks)
 {
     Element* parent = &top().paragraph;
     if (!top().link.isEmpty())
@@ -118,17 +154,43 @@ FictionBookBuilder::Element& FictionBookBuilder::inlineParent(uint8_t marks)
         if (marks & mark)
             parent = &parent->lastOrNew(Element(name));
     }
+    if (marks & MarkCapitals)
+        parent = &parent->lastOrNew(Element(U"span").with(U"style", U"text-transform: uppercase"));
     return *parent;
 }
 
-void FictionBookBuilder::addText(std::u32string_view text, uint8_t marks)
+void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks)
 {
     while (!top().hasContent && !text.empty() && isWhitespace(text[0]))
         text.remove_prefix(1);
     if (marks & MarkHidden || text.empty())
         return;
     top().hasContent = true;
-    String32& run = inlineParent(marks).lastOrNew(Element()).text;
+    if (marks & MarkSmallCapitals && !(marks & MarkCapitals))
+        addSmallCapitals(text, marks);
+    else
+        addRun(inlineParent(marks), text);
+}
+
+// Few typefaces bring such letters.
+void FictionBookBuilder::addSmallCapitals(std::u32string_view text, uint16_t marks)
+{
+    const auto isSmall = [](Char32 c) { return (charPropFlags(c) & kCharLowerCase) != 0; };
+    while (!text.empty()) {
+        const bool small = isSmall(text[0]);
+        const size_t length =
+            size_t(std::ranges::find_if(text, [&](Char32 c) { return isSmall(c) != small; }) - text.begin());
+        Element& parent = inlineParent(marks);
+        addRun(small ? parent.lastOrNew(Element(U"span").with(U"style", U"text-transform: uppercase; font-size: 80%"))
+                     : parent,
+               text.substr(0, length));
+        text.remove_prefix(length);
+    }
+}
+
+void FictionBookBuilder::addRun(Element& parent, std::u32string_view text)
+{
+    String32& run = parent.lastOrNew(Element()).text;
     if (const int length = run.length() + int(text.size()); length > run.capacity())
         run.reserve(run.isEmpty() ? length : 2 * length);
     run.append(text);
@@ -231,8 +293,11 @@ void FictionBookBuilder::addParagraph(Element paragraph, Formatting formatting, 
         return beginSection(headingLevel, std::move(title));
     }
     // Behind an indent, a picture as wide as the page would reach into the margin.
-    if (!item && top().place != Place::Cell && !paragraph.hasText())
+    const bool isPicture = !item && top().place != Place::Cell && !paragraph.hasText();
+    if (isPicture)
         formatting.alignment = TextAlignment::Center;
+    if (isPicture || item || !isInBody) // a list has indents of its own, and cells and notes are narrow
+        formatting.leftIndent = formatting.rightIndent = formatting.firstLineIndent = std::nullopt;
     paragraph.with(U"style", styleOf(formatting, breaksPage));
     if (headingLevel > 0)
         paragraph.name = U"subtitle";
@@ -331,6 +396,7 @@ void FictionBookBuilder::closeTop()
         frame.blocks.name = U"td";
         addCell(top(), std::move(frame.blocks), frame.span);
     } else if (frame.place == Place::Table && !blocks.empty()) {
+        spanColumns(frame);
         addTable(std::move(frame.blocks));
     } else {
         for (Element& block : blocks)
@@ -349,14 +415,25 @@ void FictionBookBuilder::addTable(Element table)
     addBlock(std::move(table));
 }
 
+// Counts the columns that lie between the edges of a cell: one for each place where any cell of the table ends.
+void FictionBookBuilder::spanColumns(Frame& table)
+{
+    std::vector<int> edges;
+    for (const MeasuredCell& cell : table.measuredCells)
+        edges.push_back(cell.right);
+    std::ranges::sort(edges);
+    edges.erase(std::unique(edges.begin(), edges.end()), edges.end());
+    for (const MeasuredCell& cell : table.measuredCells) {
+        const auto columns = std::ranges::upper_bound(edges, cell.right) - std::ranges::upper_bound(edges, cell.left);
+        table.blocks.children[cell.row].children[cell.cell].with(U"colspan", spanText(int(columns)));
+    }
+}
+
 void FictionBookBuilder::addCell(Frame& table, Element cell, const CellSpan& span)
 {
     std::vector<Element>& rows = table.blocks.children;
     if (table.column == 0)
         rows.emplace_back(U"tr");
-    const auto spanText = [](int count) {
-        return count > 1 ? String32::fromInt(std::min(count, kMaxSpan)) : String32();
-    };
     const auto above = span.continuesCellAbove ? table.cellsAbove.find(table.column) : table.cellsAbove.end();
     if (above != table.cellsAbove.end()) {
         CellAbove& merged = above->second;
@@ -368,8 +445,11 @@ void FictionBookBuilder::addCell(Frame& table, Element cell, const CellSpan& spa
             cell.add(U"empty-line");
         cell.with(U"colspan", spanText(span.columns)).with(U"rowspan", spanText(span.rows));
         rows.back().children.push_back(std::move(cell));
+        if (span.rightEdge > 0)
+            table.measuredCells.push_back(
+                {rows.size() - 1, rows.back().children.size() - 1, table.column, span.rightEdge});
     }
-    table.column += std::clamp(span.columns, 1, kMaxSpan);
+    table.column = span.rightEdge > 0 ? span.rightEdge : table.column + std::clamp(span.columns, 1, kMaxSpan);
 }
 
 // -- writing ----------------------------------------------------------------------------------------------------------

@@ -17,6 +17,7 @@ struct CellSpan {
     int columns = 1;
     int rows = 1;
     bool continuesCellAbove = false;
+    int rightEdge = 0; // where a document tells places in any measure instead of columns
 };
 
 class FictionBookBuilder {
@@ -29,7 +30,7 @@ public:
 
     // -- a paragraph, which begins with whatever is added -------------------------------------------------------------
 
-    void addText(std::u32string_view text, uint8_t marks); // of TextMark
+    void addText(std::u32string_view text, uint16_t marks); // of TextMark
     void addLineBreak();
     void addImage(const String32& name);
     void addAnchor(const String32& id);
@@ -71,6 +72,14 @@ private:
 
     enum class Place { Body, Table, Cell, TextBox, Note };
 
+    // A cell of a table that tells the places of its cells.
+    struct MeasuredCell {
+        size_t row;
+        size_t cell;
+        int left;
+        int right;
+    };
+
     struct CellAbove {
         size_t row;
         size_t cell;
@@ -87,12 +96,15 @@ private:
         String32 link;
         size_t noteIndex = SIZE_MAX;
         CellSpan span;
-        int column = 0;                      // in the table's open row; 0 when none is open
+        int column = 0;                      // in the table's open row, or the place; 0 when none is open
         std::map<int, CellAbove> cellsAbove; // by column
+        std::vector<MeasuredCell> measuredCells;
     };
 
     Frame& top() { return _frames.back(); }
-    Element& inlineParent(uint8_t marks);
+    Element& inlineParent(uint16_t marks);
+    void addSmallCapitals(std::u32string_view text, uint16_t marks);
+    void addRun(Element& parent, std::u32string_view text);
     void begin(Place place);
     void end(Place place);
     void closeTop();
@@ -101,6 +113,7 @@ private:
     void addLabel(const String32& label);
     void addParagraph(Element paragraph, Formatting formatting, const ListItem* item);
     void addTable(Element table);
+    static void spanColumns(Frame& table);
     void addListItem(Element paragraph, const ListItem& item);
     void beginSection(int level, Element heading);
     void closeSectionsFrom(int level);

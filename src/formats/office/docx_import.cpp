@@ -1,10 +1,12 @@
 #include "formats/office/docx_import.h"
 
+#include "core/text/string_convert.h"
 #include "dom/build/document_writer.h"
 #include "dom/document.h"
 #include "formats/book_metadata.h"
 #include "formats/book_parts.h"
 #include "formats/office/docx_styles.h"
+#include "formats/office/symbol_fonts.h"
 #include "formats/opc_package.h"
 
 namespace {
@@ -34,7 +36,8 @@ String32 mainPartName(const PackageReader& package)
 class TextReader : public DocxPropertyReader {
 public:
     TextReader(PackagePart part, const NamedStyles& styles, DocxNumbering& numbering, FictionBookBuilder& builder)
-        : _part(std::move(part)), _styles(styles), _numbering(numbering), _builder(builder)
+        : _part(std::move(part)), _styles(styles), _plainParagraph(styles.resolve({})), _numbering(numbering),
+          _builder(builder)
     {
     }
 
@@ -69,6 +72,7 @@ private:
 
     PackagePart _part;
     const NamedStyles& _styles;
+    const Formatting _plainParagraph;
     DocxNumbering& _numbering;
     FictionBookBuilder& _builder;
 
@@ -102,8 +106,8 @@ bool TextReader::startProperties(Name name)
 
 void TextReader::readPropertyElement(Name name)
 {
-    if (name == U"pStyle" || name == U"rStyle")
-        *_properties = _styles.resolve(value()).overlaidBy(*_properties);
+    if (name == U"pStyle" || name == U"rStyle") // it comes first
+        *_properties = _styles.resolve(value());
     else
         readProperty(name, *_properties);
 }
@@ -111,7 +115,7 @@ void TextReader::readPropertyElement(Name name)
 bool TextReader::startBlock(Name name)
 {
     if (name == U"p") {
-        _now.paragraph = {};
+        _now.paragraph = _plainParagraph;
     } else if (name == U"tbl") {
         _builder.beginTable();
     } else if (name == U"tc") {
@@ -150,6 +154,10 @@ void TextReader::startInline(Name name)
         _builder.addAnchor(attribute(U"name"));
     } else if (name == U"footnoteReference" || name == U"endnoteReference") {
         _builder.addNoteReference(String32(name.data(), 1) + attribute(U"id"));
+    } else if (name == U"sym") {
+        const String32 code = attribute(U"char");
+        const Char32 symbol = symbolCharacter(attribute(U"font").view(), parseHexChars32(code.data(), code.length()));
+        addText({&symbol, 1});
     } else if (name == U"blip" || name == U"imagedata") {
         if (const String32 id = attribute(name == U"blip" ? U"embed" : U"id"); !id.isEmpty())
             _builder.addImage(_part.targetForRelation(U"image", id));

@@ -7,8 +7,8 @@ using Name = std::u32string_view;
 constexpr int kMaxListNumber = 1'000'000;
 
 constexpr std::pair<Name, TextMark> kSwitches[] = {
-    {U"b", MarkBold},        {U"i", MarkItalic},       {U"u", MarkUnderline},
-    {U"strike", MarkStrike}, {U"dstrike", MarkStrike}, {U"vanish", MarkHidden},
+    {U"b", MarkBold},         {U"i", MarkItalic},      {U"u", MarkUnderline},   {U"strike", MarkStrike},
+    {U"dstrike", MarkStrike}, {U"vanish", MarkHidden}, {U"caps", MarkCapitals}, {U"smallCaps", MarkSmallCapitals},
 };
 
 constexpr std::pair<Name, ListStyleType> kMarkerStyles[] = {
@@ -35,26 +35,36 @@ struct StylesReader : DocxPropertyReader {
     void startElement(Name name) override
     {
         if (name == U"style")
-            style = &styles.define(attribute(U"styleId"));
+            defineStyle();
         else if (!style)
             return;
         else if (name == U"basedOn")
             style->parent = value();
         else if (name == U"name")
-            readHeadingLevel(value());
+            readPurpose(value());
         else if (name == U"tblStylePr")
             skipElement();
         else
             readProperty(name, style->formatting);
     }
 
+    void defineStyle()
+    {
+        const String32 id = attribute(U"styleId");
+        style = &styles.define(id);
+        if (attribute(U"default") == U"1" && attribute(U"type") == U"paragraph")
+            styles.define({}).parent = id;
+    }
+
     // The ids are translated into the author's language; the names are not.
-    void readHeadingLevel(String32 name)
+    void readPurpose(String32 name)
     {
         const String32 heading = U"heading ";
         name.toLowerCase();
         if (int level = 0; name.startsWith(heading) && name.substr(heading.length()).parseInt(level) && level > 0)
             style->formatting.setOutlineLevel(level - 1);
+        if (name == U"title")
+            style->formatting.isTitle = true;
     }
 
     NamedStyles styles;
@@ -78,6 +88,8 @@ void DocxPropertyReader::readProperty(Name name, Formatting& formatting) const
         formatting.alignment = text == U"center"                    ? TextAlignment::Center
                                : text == U"right" || text == U"end" ? TextAlignment::Right
                                                                     : TextAlignment::Usual;
+    } else if (name == U"ind") {
+        readIndents(formatting);
     } else if (name == U"outlineLvl") {
         formatting.setOutlineLevel(text.toInt());
     } else if (name == U"pageBreakBefore") {
@@ -87,6 +99,20 @@ void DocxPropertyReader::readProperty(Name name, Formatting& formatting) const
     } else if (name == U"ilvl") {
         formatting.listLevel = text.toInt();
     }
+}
+
+void DocxPropertyReader::readIndents(Formatting& formatting) const
+{
+    const auto read = [this](std::optional<int>& indent, Name attributeName, int sign = 1) {
+        if (hasAttribute(attributeName))
+            indent = sign * attribute(attributeName).toInt();
+    };
+    read(formatting.leftIndent, U"left");
+    read(formatting.leftIndent, U"start");
+    read(formatting.rightIndent, U"right");
+    read(formatting.rightIndent, U"end");
+    read(formatting.firstLineIndent, U"firstLine");
+    read(formatting.firstLineIndent, U"hanging", -1);
 }
 
 NamedStyles readDocxStyles(const LVStreamRef& stream)

@@ -9,8 +9,12 @@ class DocxPropertyReader : public ElementReader {
 protected:
     void readProperty(std::u32string_view name, Formatting& formatting) const;
     String32 value() const { return attribute(U"val"); }
+
+private:
+    void readIndents(Formatting& formatting) const;
 };
 
+// The style without a name is that of the paragraphs that name none.
 NamedStyles readDocxStyles(const LVStreamRef& stream);
 
 class DocxNumbering : private DocxPropertyReader {

@@ -1,6 +1,9 @@
 #include "formats/office/formatting.h"
 
+#include <algorithm>
 #include <vector>
+
+#include "formats/office/symbol_fonts.h"
 
 namespace {
 
@@ -37,13 +40,17 @@ void Formatting::setOutlineLevel(int level)
 Formatting Formatting::overlaidBy(const Formatting& nearer) const
 {
     const auto nearest = [&](auto field) { return nearer.*field ? nearer.*field : this->*field; };
-    return {.marks = uint8_t((marks & ~nearer.setMarks) | nearer.marks),
-            .setMarks = uint8_t(setMarks | nearer.setMarks),
+    return {.marks = uint16_t((marks & ~nearer.setMarks) | nearer.marks),
+            .setMarks = uint16_t(setMarks | nearer.setMarks),
             .alignment = nearest(&Formatting::alignment),
             .headingLevel = nearest(&Formatting::headingLevel),
+            .isTitle = nearest(&Formatting::isTitle),
             .breaksPageBefore = nearest(&Formatting::breaksPageBefore),
             .listId = nearest(&Formatting::listId),
-            .listLevel = nearest(&Formatting::listLevel)};
+            .listLevel = nearest(&Formatting::listLevel),
+            .leftIndent = nearest(&Formatting::leftIndent),
+            .rightIndent = nearest(&Formatting::rightIndent),
+            .firstLineIndent = nearest(&Formatting::firstLineIndent)};
 }
 
 Formatting NamedStyles::resolve(const String32& name) const
@@ -70,4 +77,13 @@ String32 hyperlinkTargetOf(const String32& fieldInstruction)
             address = words[i];
     }
     return address + bookmark;
+}
+
+Char32 symbolOf(const String32& fieldInstruction)
+{
+    const std::vector<String32> words = wordsOfInstruction(fieldInstruction);
+    const auto typeface = std::ranges::find(words, String32(U"\\f"));
+    if (!(words[0] == U"SYMBOL") || words.end() - typeface < 2)
+        return 0;
+    return symbolCharacter(typeface[1].view(), words[1].toInt());
 }

@@ -6,7 +6,7 @@
 
 #include "core/text/string_classes.h"
 
-enum TextMark : uint8_t {
+enum TextMark : uint16_t {
     MarkBold = 0x01,
     MarkItalic = 0x02,
     MarkUnderline = 0x04,
@@ -14,6 +14,8 @@ enum TextMark : uint8_t {
     MarkSubscript = 0x10,
     MarkSuperscript = 0x20,
     MarkHidden = 0x40,
+    MarkSmallCapitals = 0x80,
+    MarkCapitals = 0x100,
 };
 
 enum class TextAlignment { Usual, Center, Right }; // left and justified text follows the reader's setting
@@ -26,13 +28,17 @@ struct Formatting {
     void setOutlineLevel(int level); // from 0; the last stands for body text
     Formatting overlaidBy(const Formatting& nearer) const;
 
-    uint8_t marks = 0;
-    uint8_t setMarks = 0; // which of them count
+    uint16_t marks = 0;
+    uint16_t setMarks = 0; // which of them count
     std::optional<TextAlignment> alignment;
     std::optional<int> headingLevel; // from 1; 0 for body text
+    std::optional<bool> isTitle;     // of the document
     std::optional<bool> breaksPageBefore;
     std::optional<int> listId;
     std::optional<int> listLevel;
+    std::optional<int> leftIndent; // in twips, as are the others
+    std::optional<int> rightIndent;
+    std::optional<int> firstLineIndent; // from the left one; negative where the first line hangs out
 };
 
 class NamedStyles {
@@ -51,3 +57,5 @@ private:
 
 // Where the field HYPERLINK "address" \l "bookmark" leads; empty for other fields.
 String32 hyperlinkTargetOf(const String32& fieldInstruction);
+// What the field SYMBOL 224 \f "Wingdings" shows; 0 for other fields.
+Char32 symbolOf(const String32& fieldInstruction);

@@ -7,6 +7,7 @@ using Name = std::u32string_view;
 constexpr int kMaxListNumber = 1'000'000;
 constexpr int kNoList = 0;
 constexpr int kLeastBoldWeight = 600;
+constexpr double kMaxTwips = 1'000'000;
 
 ListStyleType markerStyleOf(Name numberFormat)
 {
@@ -16,6 +17,19 @@ ListStyleType markerStyleOf(Name numberFormat)
     };
     const auto* row = std::ranges::find(kStyles, numberFormat, &std::pair<Name, ListStyleType>::first);
     return row == std::end(kStyles) ? ListStyleType::Decimal : row->second;
+}
+
+// "1.25cm", "0.5in"; nothing for shares of the page and for other words.
+std::optional<int> twipsOf(const String32& length)
+{
+    constexpr std::pair<Name, double> kUnits[] = {
+        {U"cm", 1440 / 2.54}, {U"mm", 144 / 2.54}, {U"in", 1440}, {U"pt", 20}};
+    for (const auto& [unit, twips] : kUnits) {
+        if (double value = 0;
+            length.view().ends_with(unit) && length.substr(0, length.length() - int(unit.size())).parseDouble(value))
+            return int(std::clamp(value * twips, -kMaxTwips, kMaxTwips));
+    }
+    return std::nullopt;
 }
 
 // The parser trims the values of attributes, but a word stands apart from its number: "Chapter 1", "§ 1", "(1)".
@@ -34,6 +48,8 @@ void OdtStyleReader::startElement(Name name)
         NamedStyles::Style& style = (family == U"text" ? _textStyles : _paragraphStyles).define(attribute(U"name"));
         style.parent = attribute(U"parent-style-name");
         _style = &style.formatting;
+        if (attribute(U"name") == U"Title")
+            _style->isTitle = true;
         if (hasAttribute(U"list-style-name") && !(attribute(U"list-style-name") == U"Outline"))
             _style->listId = kNoList; // such headings are counted by the list that they stand in, or not at all
     } else if (name == U"list-style") {
@@ -73,6 +89,8 @@ void OdtStyleReader::readTextProperties(Formatting& formatting) const
     read(U"text-line-through-style", MarkStrike, isDrawn);
     read(U"text-position", MarkSuperscript, [&](const String32& value) { return raise(value) > 0; });
     read(U"text-position", MarkSubscript, [&](const String32& value) { return raise(value) < 0; });
+    read(U"font-variant", MarkSmallCapitals, [](const String32& value) { return value == U"small-caps"; });
+    read(U"text-transform", MarkCapitals, [](const String32& value) { return value == U"uppercase"; });
     read(U"display", MarkHidden, [](const String32& value) { return value == U"none"; });
 }
 
@@ -84,6 +102,13 @@ void OdtStyleReader::readParagraphProperties(Formatting& formatting) const
                                                                     : TextAlignment::Usual;
     if (const String32 kind = attribute(U"break-before"); !kind.isEmpty())
         formatting.breaksPageBefore = kind == U"page";
+    const auto read = [this](std::optional<int>& indent, Name attributeName) {
+        if (const std::optional<int> twips = twipsOf(attribute(attributeName)))
+            indent = twips;
+    };
+    read(formatting.leftIndent, U"margin-left");
+    read(formatting.rightIndent, U"margin-right");
+    read(formatting.firstLineIndent, U"text-indent");
 }
 
 void OdtStyleReader::readNumberedLevel(ListStyle& list) const

@@ -13,6 +13,9 @@ using Destination = RtfInterpreter::Destination;
 constexpr size_t kMaxNesting = 1000;
 constexpr int kMaxGatheredLength = 4000;
 constexpr int kWesternCodePage = 1252;
+constexpr size_t kMaxCells = 200; // in a row
+constexpr int kMaxEdge = 100'000; // in twips, as is the next
+constexpr int kEdgeTolerance = 60;
 constexpr int kSymbolCodePage = 42; // has no decoder, and is read as the western one
 
 template <class Key, class Value, size_t count>
@@ -39,10 +42,19 @@ constexpr std::pair<string_view, Char32> kCharacters[] = {
 };
 
 constexpr std::pair<string_view, TextMark> kMarks[] = {
-    {"b", MarkBold},        {"i", MarkItalic},       {"ul", MarkUnderline},
-    {"uld", MarkUnderline}, {"uldb", MarkUnderline}, {"ulw", MarkUnderline},
-    {"strike", MarkStrike}, {"sub", MarkSubscript},  {"super", MarkSuperscript},
-    {"v", MarkHidden},      {"deleted", MarkHidden},
+    {"b", MarkBold},
+    {"i", MarkItalic},
+    {"ul", MarkUnderline},
+    {"uld", MarkUnderline},
+    {"uldb", MarkUnderline},
+    {"ulw", MarkUnderline},
+    {"strike", MarkStrike},
+    {"sub", MarkSubscript},
+    {"super", MarkSuperscript},
+    {"v", MarkHidden},
+    {"deleted", MarkHidden},
+    {"caps", MarkCapitals},
+    {"scaps", MarkSmallCapitals},
 };
 
 constexpr std::pair<string_view, TextAlignment> kAlignments[] = {
@@ -89,6 +101,8 @@ void RtfInterpreter::leave(const Group& inner)
 {
     if (inner.destination == Destination::Styles && inner.formatting.headingLevel)
         _styleHeadingLevels[inner.style] = *inner.formatting.headingLevel;
+    if (inner.destination == Destination::Styles && std::exchange(_gathered, {}) == U"Title;")
+        _titleStyle = inner.style;
 
     switch (inner.destination == _now.destination ? Destination::Nowhere : inner.destination) {
     case Destination::Title:
@@ -102,6 +116,8 @@ void RtfInterpreter::leave(const Group& inner)
         if (const String32 target = hyperlinkTargetOf(_gathered); !target.isEmpty() && _now.isInField) {
             enterParagraph();
             _builder.setLink(target);
+        } else if (const Char32 symbol = symbolOf(_gathered)) {
+            addText({&symbol, 1});
         }
         break;
     case Destination::Bookmark:
@@ -204,6 +220,9 @@ bool RtfInterpreter::controlParagraph(string_view word, int parameter)
         formatting.headingLevel = {};
         formatting.breaksPageBefore = {};
         formatting.listLevel = {};
+        formatting.leftIndent = {};
+        formatting.rightIndent = {};
+        formatting.firstLineIndent = {};
         _now.style = 0;
         _now.isInTable = false;
     } else if (const TextAlignment* alignment = lookUp(kAlignments, word)) {
@@ -224,10 +243,39 @@ bool RtfInterpreter::controlParagraph(string_view word, int parameter)
         _builder.addLineBreak();
     } else if (isText && word == "page") {
         _builder.breakPage();
-    } else if (isText && word == "cell") {
+    } else {
+        return controlIndents(word, parameter) || (isText && controlRow(word, parameter));
+    }
+    return true;
+}
+
+bool RtfInterpreter::controlIndents(string_view word, int parameter)
+{
+    constexpr std::pair<string_view, std::optional<int> Formatting::*> kIndents[] = {
+        {"li", &Formatting::leftIndent},   {"lin", &Formatting::leftIndent},     {"ri", &Formatting::rightIndent},
+        {"rin", &Formatting::rightIndent}, {"fi", &Formatting::firstLineIndent},
+    };
+    const auto* indent = lookUp(kIndents, word);
+    if (indent)
+        _now.formatting.** indent = parameter;
+    return indent != nullptr;
+}
+
+bool RtfInterpreter::controlRow(string_view word, int parameter)
+{
+    if (word == "cell") {
         endCell();
-    } else if (isText && word == "row") {
-        _builder.endRow();
+    } else if (word == "row") {
+        endRow();
+    } else if (word == "trowd") {
+        _row.clear();
+        _nextDefinition = {};
+    } else if (word == "clvmrg") {
+        _nextDefinition.continuesCellAbove = true;
+    } else if (word == "clmrg") {
+        _nextDefinition.continuesCellBefore = true;
+    } else if (word == "cellx") {
+        defineCell(parameter);
     } else {
         return false;
     }
@@ -379,18 +427,60 @@ void RtfInterpreter::endParagraph()
     if (const auto style = _styleHeadingLevels.find(_now.style);
         style != _styleHeadingLevels.end() && !formatting.headingLevel)
         formatting.headingLevel = style->second;
+    formatting.isTitle = _now.style == _titleStyle;
     if (_marker.isEmpty() || _now.isInNote != _isMarkerInNote)
         return _builder.endParagraph(formatting);
-    const ListItem item = itemWithLabel(std::exchange(_marker, {}), formatting.listLevel.value_or(0));
+    const ListItem item = itemWithLabel(std::exchange(_marker, {}), levelOfItem(formatting));
     _builder.endParagraph(formatting, &item);
+}
+
+// A list within a list may be one of its own, whose levels begin anew, but it stands further in.
+int RtfInterpreter::levelOfItem(const Formatting& paragraph)
+{
+    const std::pair place(paragraph.leftIndent.value_or(0), paragraph.listLevel.value_or(0));
+    while (!_listPlaces.empty() && _listPlaces.back() > place)
+        _listPlaces.pop_back();
+    if (_listPlaces.empty() || _listPlaces.back() < place)
+        _listPlaces.push_back(place);
+    return int(_listPlaces.size()) - 1;
 }
 
 void RtfInterpreter::endCell()
 {
     enterTable(true);
     endParagraph();
-    if (!_now.isInNote && std::exchange(_isCellOpen, false))
-        _builder.endCell({});
+    if (_now.isInNote || !_isCellOpen)
+        return;
+    const size_t index = _cellIndex++;
+    if (_cellIndex < _row.size() && _row[_cellIndex].continuesCellBefore)
+        return;
+    _isCellOpen = false;
+    const CellDefinition cell = index < _row.size() ? _row[index] : CellDefinition();
+    _builder.endCell({.continuesCellAbove = cell.continuesCellAbove, .rightEdge = cell.rightEdge});
+}
+
+void RtfInterpreter::endRow()
+{
+    if (_now.isInNote)
+        return;
+    _cellIndex = 0;
+    _builder.endRow();
+}
+
+// The edges of cells above each other may differ by a hair.
+void RtfInterpreter::defineCell(int rightEdge)
+{
+    rightEdge = std::clamp(rightEdge, 0, kMaxEdge);
+    const auto known =
+        std::ranges::find_if(_cellEdges, [=](int edge) { return std::abs(edge - rightEdge) <= kEdgeTolerance; });
+    if (known != _cellEdges.end())
+        rightEdge = *known;
+    else if (_cellEdges.size() < kMaxCells)
+        _cellEdges.push_back(rightEdge);
+    _nextDefinition.rightEdge = rightEdge;
+    if (_row.size() < kMaxCells)
+        _row.push_back(_nextDefinition);
+    _nextDefinition = {};
 }
 
 // No word begins or ends a table: each paragraph says whether it is in one.
@@ -398,6 +488,8 @@ void RtfInterpreter::enterTable(bool isInTable)
 {
     if (_now.isInNote || _isCellOpen)
         return;
+    if (!isInTable)
+        _cellEdges.clear();
     if (std::exchange(_isTableOpen, isInTable) != isInTable)
         isInTable ? _builder.beginTable() : _builder.endTable();
     _isCellOpen = isInTable;

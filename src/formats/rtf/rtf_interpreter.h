@@ -47,9 +47,17 @@ private:
         bool isInField = false;
     };
 
+    struct CellDefinition {
+        int rightEdge = 0; // in twips
+        bool continuesCellAbove = false;
+        bool continuesCellBefore = false;
+    };
+
     bool controlDestination(std::string_view word, bool isOptional);
     bool controlCharacters(std::string_view word, std::optional<int> parameter);
     bool controlParagraph(std::string_view word, int parameter);
+    bool controlIndents(std::string_view word, int parameter);
+    bool controlRow(std::string_view word, int parameter);
     void controlTables(std::string_view word, int parameter);
     void leave(const Group& inner);
 
@@ -63,7 +71,10 @@ private:
     void beginNote();
     void enterParagraph();
     void endParagraph();
+    int levelOfItem(const Formatting& paragraph);
     void endCell();
+    void endRow();
+    void defineCell(int rightEdge);
     void enterTable(bool isInTable);
 
     LVXMLParserCallback& _receiver;
@@ -75,6 +86,7 @@ private:
 
     std::map<int, int> _fontCodePages;
     std::map<int, int> _styleHeadingLevels;
+    int _titleStyle = -1;
     int _defaultFont = 0;
     int _documentCodePage = 0;
 
@@ -86,6 +98,7 @@ private:
     String32 _gathered; // the text of the destinations that name something
     String32 _marker;   // of a list item; it waits for the end of its paragraph
     bool _isMarkerInNote = false;
+    std::vector<std::pair<int, int>> _listPlaces; // indent and level of the last item and of those around it
 
     std::vector<uint8_t> _picture;
     int _highDigit = -1;
@@ -94,4 +107,9 @@ private:
     int _noteCount = 0;
     bool _isTableOpen = false;
     bool _isCellOpen = false;
+
+    std::vector<CellDefinition> _row; // as the words before the row, or the row before it, define its cells
+    CellDefinition _nextDefinition;
+    size_t _cellIndex = 0;
+    std::vector<int> _cellEdges; // of the open table
 };

@@ -65,7 +65,7 @@ std::string relationship(const std::string& id, const std::string& type, const s
     return "<Relationship Id='" + id + "' Type='http://schemas/relationships/" + type + "' Target='" + target + "'/>";
 }
 
-std::string docx(const std::string& body)
+std::string docx(const std::string& body, const std::string& moreStyles = "")
 {
     const std::string types =
         "<Override PartName='/word/main.xml' "
@@ -74,6 +74,7 @@ std::string docx(const std::string& body)
     const std::string styles =
         "<w:style w:styleId='Titre'><w:name w:val='Heading 1'/></w:style>"
         "<w:style w:styleId='Sub'><w:basedOn w:val='Titre'/><w:pPr><w:outlineLvl w:val='1'/></w:pPr></w:style>"
+        "<w:style w:styleId='Top'><w:name w:val='Title'/></w:style>"
         "<w:style w:styleId='Loud'><w:basedOn w:val='Ring'/><w:rPr><w:b/></w:rPr></w:style>"
         "<w:style w:styleId='Ring'><w:basedOn w:val='Loud'/><w:rPr><w:i/></w:rPr></w:style>";
     const std::string numbering = "<w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:start w:val='3'/><w:numFmt "
@@ -95,7 +96,7 @@ std::string docx(const std::string& body)
              relationship("s", "styles", "styles.xml") + relationship("n", "numbering", "numbering.xml") +
                  relationship("f", "footnotes", "footnotes.xml") + relationship("i", "image", "../a.gif") +
                  relationship("h", "hyperlink", "https://e.org/"))},
-        {"word/styles.xml", xml("w:styles", styles)},
+        {"word/styles.xml", xml("w:styles", styles + moreStyles)},
         {"word/numbering.xml", xml("w:numbering", numbering)},
         {"word/footnotes.xml", xml("w:footnotes", notes)},
         {"a.gif", kGif},
@@ -121,6 +122,8 @@ std::string odt(const std::string& text, const std::string& manifest = "", const
     const std::string own =
         "<style:style style:name='P' style:family='paragraph' "
         "style:parent-style-name='Base'><style:paragraph-properties fo:text-align='end'/></style:style>"
+        "<style:style style:name='Far' style:family='paragraph'><style:paragraph-properties fo:margin-left='1cm' "
+        "fo:text-indent='-0.5in'/><style:text-properties fo:font-variant='small-caps'/></style:style>"
         "<style:style style:name='T' style:family='text'><style:text-properties fo:font-weight='normal' "
         "style:text-position='-33% 58%'/></style:style>";
     return makeZip({
@@ -159,6 +162,21 @@ TEST_F(Office, Docx)
                        run("x", "<w:vanish/>") + "<w:del>" + run("x") + "</w:del>",
                    "<w:tabs><w:tab/></w:tabs><w:rPr><w:u w:val='single'/></w:rPr>"),
          "<p>a <strong>bc</></>"},
+        {"capitals", paragraph(run("Ab c", "<w:smallCaps/>") + run("d", "<w:caps/>")),
+         "<p>A<span style='text-transform: uppercase; font-size: 80%'>b</> <span style='text-transform: uppercase; "
+         "font-size: 80%'>c</><span style='text-transform: uppercase'>d</></>"},
+        {"symbols",
+         paragraph("<w:r><w:sym w:font='Wingdings' w:char='F0E0'/><w:sym w:font='Symbol' w:char='0061'/><w:sym "
+                   "w:font='Own' w:char='F061'/></w:r>"),
+         "<p>→α□</>"},
+        {"indents",
+         paragraph(run("a"), "<w:ind w:left='1000' w:right='800'/>") +
+             paragraph(run("b"), "<w:ind w:left='600' w:hanging='600'/>") +
+             paragraph(run("c"), "<w:ind w:left='9000' w:firstLine='400'/>"),
+         "<p style='margin-left: 2.5em; margin-right: 2.0em; '>a</><p style='margin-left: 1.5em; text-indent: -1.5em; "
+         "'>b</><p style='margin-left: 8.0em; '>c</>"},
+        {"the title", paragraph(run("A"), "<w:pStyle w:val='Top'/>"),
+         "<p style='font-size: 150%; hyphens: none; '>A</>"},
         {"headings",
          paragraph(run("A"), "<w:pStyle w:val='Titre'/>") + paragraph(run("B"), "<w:pStyle w:val='Sub'/>") +
              paragraph(run("C"), "<w:pStyle w:val='Titre'/>"),
@@ -208,6 +226,15 @@ TEST_F(Office, Docx)
     EXPECT_EQ(utf8(viewer.view.bookTitle() + viewer.view.bookAuthors()), "TidesAnn Lee");
 }
 
+TEST_F(Office, DocxParagraphsWithoutAStyleHaveTheDefaultOne)
+{
+    const std::string styles = "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:pPr><w:jc "
+                               "w:val='right'/></w:pPr><w:rPr><w:i/></w:rPr></w:style>";
+    EXPECT_EQ(
+        import(docx(paragraph(run("a")) + paragraph(run("b"), "<w:pStyle w:val='Loud'/>"), styles), DocFormatDocx),
+        "<p style='text-align: right; '><emphasis>a</></><p><strong><emphasis>b</></></>");
+}
+
 TEST_F(Office, Odt)
 {
     const std::string alpha = "<ol style='list-style-type: lower-alpha'>";
@@ -216,6 +243,9 @@ TEST_F(Office, Odt)
          "<text:p text:style-name='P'>a<text:s/><text:span "
          "text:style-name='T'>b</text:span><office:annotation><text:p>x</text:p></office:annotation></text:p>",
          "<p style='text-align: right; '><strong>a </><sub>b</></>"},
+        {"capitals and indents", "<text:p text:style-name='Far'>aB</text:p>",
+         "<p style='margin-left: 1.4em; text-indent: -1.4em; '><span style='text-transform: uppercase; font-size: "
+         "80%'>a</>B</>"},
         {"lists",
          "<text:list "
          "text:style-name='L'><text:list-item><text:p>a</text:p><text:list><text:list-item><text:p>b</text:p></"
@@ -292,16 +322,24 @@ TEST_F(Office, Fb3)
 TEST_F(Office, Rtf)
 {
     const std::string head =
-        R"({\rtf1\ansi\ansicpg1251{\fonttbl{\f0 Times;}{\f1\fcharset128 Mincho;}}{\stylesheet{\s1\outlinelevel0 H;}}{\info{\upr{\title T?des}{\*\ud{\title Tides}}}{\operator x}})";
+        R"({\rtf1\ansi\ansicpg1251{\fonttbl{\f0 Times;}{\f1\fcharset128 Mincho;}}{\stylesheet{\s1\outlinelevel0 H;}{\s2 Title;}}{\info{\upr{\title T?des}{\*\ud{\title Tides}}}{\operator x}})";
     const Case cases[] = {
         {"marks", R"(a {\b b\i c\b0 d}e{\v x}{\*\unknown x}{\header x\par}\par)",
          "<p>a <strong>b<emphasis>c</></><emphasis>d</>e</>"},
         {"characters", R"(\'e0{\f1 \'82\'a0}\u8212?\uc2\u-10179??\u-8704\'3f\'3f\emdash\{\par)", "<p>аあ—😀—{</>"},
         {"headings", R"(\s1 A\par\pard\qr b\par)", "<section><title><p>A</></><p style='text-align: right; '>b</></>"},
+        {"the title", R"(\s2 A\par)", "<p style='font-size: 150%; hyphens: none; '>A</>"},
         {"tables", R"(\trowd\intbl a\par b\cell\cell\row\intbl c\cell\row\pard d)",
          "<table><tr><td><p>a</><p>b</></><td><empty-line></></></><tr><td><p>c</></></></><p>d</>"},
+        {"merged cells",
+         R"(\trowd\cellx1000\clvmgf\cellx3000\intbl a\cell b\cell\row)"
+         R"(\trowd\clmgf\cellx500\clmrg\cellx990\clvmrg\cellx3000\intbl c\cell\cell\cell\row)"
+         R"(\trowd\cellx500\cellx3000\intbl d\cell e\cell\row)",
+         "<table><tr><td colspan='2'><p>a</></><td rowspan='2'><p>b</></></><tr><td colspan='2'><p>c</></></>"
+         "<tr><td><p>d</></><td colspan='2'><p>e</></></></>"},
         {"fields", R"({\field{\*\fldinst{HYPERLINK "https://e.org/"}}{\fldrslt a}}b)",
          "<p><a href='https://e.org/'>a</>b</>"},
+        {"symbols", R"({\field{\*\fldinst SYMBOL 252 \\f "Wingdings" \\s 10}{\fldrslt}}b)", "<p>✓b</>"},
         {"pictures", R"({\*\shppict{\pict\pngblip\bin3 }\{}}{\nonshppict{\pict\jpegblip 00}}{\pict\wmetafile8 00})",
          "<p style='text-align: center; text-indent: 0; '><image href='@blob#image1'></></>"},
         {"list items in cells",
@@ -310,6 +348,10 @@ TEST_F(Office, Rtf)
          "value='1'><p>c</></></>"},
         {"nested lists", R"({\listtext\bullet\tab}\pard a\par{\listtext 2.1\tab}\pard\ilvl1 b\par\pard c)",
          "<ul><li><p>a</><ol type='labelled'><li><p>2.1 b</></></></></><p>c</>"},
+        {"a list of its own within another",
+         R"({\listtext 1.\tab}\pard\li700\ilvl1 a\par{\listtext -\tab}\pard\li900 b\par{\listtext 2.\tab}\pard\li700\ilvl1 c\par)",
+         "<ol style='list-style-type: decimal'><li value='1'><p>a</><ul><li><p>b</></></></><li "
+         "value='2'><p>c</></></>"},
         {"notes", R"(a{\super\chftn{\*\footnote\pard{\chftn} note}}b)", "<p>a" + kNoteLink + "b</>" + kNote},
         {"wild", std::string(5000, '{') + R"(a\bin2000000000 x)", "<p>a</>"},
     };
