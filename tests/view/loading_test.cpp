@@ -107,6 +107,13 @@ TEST_F(Loading, ABookIsHyphenatedInTheLanguageOfItsMetadata)
     EXPECT_LT(heightIn("ru"), heightIn("en"));
 }
 
+TEST_F(Loading, AFormatThatNamesNoLanguageOfItsOwnHasThatOfTheText)
+{
+    ASSERT_TRUE(open("ru.txt", "Это не то, что он думал, и я не знаю, как быть.\n"));
+    EXPECT_EQ(utf8(view.document()->rootElement()->childAt(0)->attributeValue(AttributeId::lang)), "ru");
+    EXPECT_EQ(utf8(view.docProps()->textOr(DocProperty::kLanguage, "")), "ru");
+}
+
 TEST_F(Loading, ABookComesBackFromItsCacheFileAlsoWhenItHasMoved)
 {
     ASSERT_TRUE(ldomDocCache::openDirectory(text32(folder.file("cache")), 1 << 24));
