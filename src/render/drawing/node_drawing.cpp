@@ -1,6 +1,7 @@
 #include "render/drawing/node_drawing.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "dom/document.h"
@@ -100,6 +101,21 @@ ldomHighlightSpanList spansWithin(const Element& block, const ldomHighlightSpanL
     return ldomHighlightSpanList(*spans, text, &rows);
 }
 
+LVRef<FormattedText> formatTextOf(ldomNode* block, int width)
+{
+    LVRef<FormattedText> text;
+    ldomRenderBoxAccess box(block);
+    block->formatFinalBlock(text, box, width);
+    box.flush();
+    return text;
+}
+
+// Of the first line, from the text's top.
+int baselineOf(const FormattedText& text)
+{
+    return text.lines().empty() ? 0 : text.lines()[0].y + text.lines()[0].baseline;
+}
+
 // A marker makes way for the floats at the top of its item.
 int markerShiftBeside(ldomNode* block, int width, bool rightToLeft)
 {
@@ -115,6 +131,15 @@ int firstParagraphTop(const Element& item)
     for (ldomNode* block = firstParagraphOf(item.node); block && block != item.node; block = block->parentNode())
         top += renderBoxOf(block).y;
     return top;
+}
+
+// Where a paragraph's first line stands on, from the top of its box.
+std::optional<int> firstBaselineIn(ldomNode* paragraph)
+{
+    const ldomRenderBox box = renderBoxOf(paragraph);
+    const TextArea area = textAreaOf({paragraph, box, paragraph->computedStyle(), {}, false});
+    const LVRef<FormattedText> text = formatTextOf(paragraph, area.width);
+    return text && !text->lines().empty() ? std::optional(area.y + baselineOf(*text)) : std::nullopt;
 }
 
 int markerShiftOfContainer(const Element& item)
@@ -168,7 +193,7 @@ private:
     void paintContainer(const Element& container, Layers layers) const;
     void paintChildren(ldomNode* parent, Point origin, Layers layers) const;
     void paintInFlow(ldomNode* parent, int first, int end, Point origin, Layers layers) const;
-    void paintMarker(const Element& item, Point corner, bool endsAtCorner) const;
+    void paintMarker(const Element& item, Point corner, bool endsAtCorner, std::optional<int> baseline) const;
 };
 
 void NodePainter::paint(ldomNode* node, const ldomRenderBox& box, Point origin, Layers layers) const
@@ -276,16 +301,14 @@ void NodePainter::paintFinalBlock(const Element& block, Layers layers) const
 
     const TextArea area = textAreaOf(block);
     const Point corner = {block.rect.left + area.x, block.rect.top + area.y};
+    const LVRef<FormattedText> text = formatTextOf(block.node, area.width);
     if (block.showsOutsideMarker()) {
         const bool rightToLeft = block.isRightToLeft();
         const int edge = rightToLeft ? block.rect.right : block.rect.left;
-        paintMarker(block, {edge + markerShiftBeside(block.node, area.width, rightToLeft), corner.y}, !rightToLeft);
+        const bool hasLines = text && !text->lines().empty();
+        paintMarker(block, {edge + markerShiftBeside(block.node, area.width, rightToLeft), corner.y}, !rightToLeft,
+                    hasLines ? std::optional(baselineOf(*text)) : std::nullopt);
     }
-
-    LVRef<FormattedText> text;
-    ldomRenderBoxAccess box(block.node);
-    block.node->formatFinalBlock(text, box, area.width);
-    box.flush();
     if (!text)
         return;
 
@@ -311,7 +334,9 @@ void NodePainter::paintContainer(const Element& container, Layers layers) const
         const int edge = rightToLeft ? container.rect.right : container.rect.left;
         const int inset = container.insets(node->parentNode() ? renderBoxOf(node->parentNode()).width : 0).top;
         const int top = origin.y + std::max(inset, firstParagraphTop(container));
-        paintMarker(container, {edge + markerShiftOfContainer(container), top}, rightToLeft);
+        ldomNode* paragraph = firstParagraphOf(node);
+        paintMarker(container, {edge + markerShiftOfContainer(container), top}, rightToLeft,
+                    paragraph ? firstBaselineIn(paragraph) : std::nullopt);
     }
     paintChildren(node, origin, layers.background ? kAllLayers : kContentOnly);
 }
@@ -349,8 +374,9 @@ void NodePainter::paintInFlow(ldomNode* parent, int first, int end, Point origin
     }
 }
 
-// The marker starts at the corner, or ends there.
-void NodePainter::paintMarker(const Element& item, Point corner, bool endsAtCorner) const
+// The marker starts at the corner, or ends there. It shares the baseline of the item's first line, which may be set in
+// another size.
+void NodePainter::paintMarker(const Element& item, Point corner, bool endsAtCorner, std::optional<int> baseline) const
 {
     const std::unique_ptr<FormattedText> marker(item.node->document()->createFormattedText());
     String32 text;
@@ -360,6 +386,8 @@ void NodePainter::paintMarker(const Element& item, Point corner, bool endsAtCorn
     if (text.isEmpty())
         return;
     marker->format(width, pageHeight, item.direction());
+    if (baseline)
+        corner.y += *baseline - baselineOf(*marker);
     marker->draw(buffer, endsAtCorner ? corner.x - width : corner.x, corner.y);
 }
 

@@ -154,6 +154,19 @@ TEST(NodeDrawing, SetsAMarkerBesideAFirstParagraphThatHasAMargin)
     EXPECT_EQ(texts[1].y, texts[2].y);
 }
 
+TEST(NodeDrawing, SetsAMarkerOnTheBaselineOfTheFirstLine)
+{
+    const std::string css = "li { display: list-item; list-style: disc outside } span { line-height: 20px }";
+    TinyPage page("<ul><li><span>a</span></li><li><p><span>b</span></p></li></ul>", css, 80, 60);
+    page.draw();
+
+    const std::vector<DrawnText> texts = FixedFont::takeDrawnTexts();
+    ASSERT_EQ(texts.size(), 4u);
+    EXPECT_GT(texts[1].y, 0);
+    EXPECT_EQ(texts[0].y, texts[1].y);
+    EXPECT_EQ(texts[2].y, texts[3].y);
+}
+
 TEST(NodeDrawing, InvertsMarksGivenInDocumentCoordinates)
 {
     TinyPage page("<p>a</p><p>bc</p>", "p { padding-left: 1px }", 10, 8);
