@@ -74,6 +74,23 @@ bool isHeading(std::u32string_view text)
     return isRomanNumeral(text) || startsWithHeadingWord(text);
 }
 
+// "- ", "* ", "3. " or "3) ".
+bool startsListItem(std::u32string_view text)
+{
+    const size_t digits = std::min(text.find_first_not_of(U"0123456789"), text.size());
+    const std::u32string_view markers = digits > 0 ? U".)" : U"-*•";
+    return digits <= size_t(kMaxNumberLength) && digits + 1 < text.size() &&
+           markers.find(text[digits]) != markers.npos && isWhitespace(text[digits + 1]);
+}
+
+// In wrapped speech a dash may come to stand at the start of a line too, but only behind a full one.
+bool isNextListItem(const TextFileLine& line, const TextFileLine& before, int maxRight)
+{
+    const bool areNumbered = isAsciiDigit(line.words()[0]) && isAsciiDigit(before.words()[0]);
+    return startsListItem(line.words()) &&
+           (before.rpos < maxRight * 3 / 4 || (areNumbered && startsListItem(before.words())));
+}
+
 } // namespace
 
 // -- the title --------------------------------------------------------------------------------------------------------
@@ -233,7 +250,7 @@ bool TextLineQueue::isContinuation(int index) const
 {
     const TextFileLine& line = _lines[index];
     const TextFileLine& before = _lines[index - 1];
-    if (line.isBlank() || line.flags & TEXT_LINE_HEADING)
+    if (line.isBlank() || line.flags & TEXT_LINE_HEADING || isNextListItem(line, before, _layout.maxRight))
         return false;
     if (_layout.has(TXT_FMT_INDENTED_PARAS))
         return line.lpos <= _layout.minLeft;

@@ -213,6 +213,10 @@ TEST(TextParserTest, FollowsTheLayoutOfTheLines)
          repeated(para, 6) + "<section><title><p>[The Woman]</p></title>" + repeated(para, 5) + "</section>"},
         {"indented by tabs", repeated("\t" + line + "\n" + line + "\nat all.\n", 8),
          repeated("<p>[" + line + " " + line + " at all.]</p>", 8)},
+        {"a list between indented paragraphs",
+         repeated("\t" + line + "\n- " + line + "\n", 8) + "\nTo buy:\n- milk\n* bread\n1. " + line + "\n2) eggs\n",
+         repeated("<p>[" + line + " - " + line + "]</p>", 8) +
+             "<p>[To buy:]</p><p>[- milk]</p><p>[* bread]</p><p>[1. " + line + "]</p><p>[2) eggs]</p>"},
         {"verses",
          repeated("So long as men can breathe\nOr eyes can see,\nSo long lives this,\nAnd this to thee.\n\n", 5),
          repeated("<p>[So long as men can breathe]</p><p>[Or eyes can see,]</p><p>[So long lives this,]</p>"
