@@ -63,14 +63,16 @@ String32 indentStyle(const Char32* property, int indent)
                              U"." + String32::fromInt(std::abs(indent) % 10) + U"em; ";
 }
 
-// A first line that stands in follows the reader's setting, but one that hangs out tells the items of a list apart.
+// A first line that stands in follows the reader's setting. One that hangs out tells the items of a list apart.
 String32 indentsOf(const Formatting& formatting)
 {
     const int left = std::max(scaledIndent(formatting.leftIndent), 0);
-    const int hanging = std::max(scaledIndent(formatting.firstLineIndent), -left);
-    return indentStyle(U"margin-left", left) +
-           indentStyle(U"margin-right", std::max(scaledIndent(formatting.rightIndent), 0)) +
-           indentStyle(U"text-indent", formatting.alignment == TextAlignment::Center ? 0 : std::min(hanging, 0));
+    const int firstLine = std::max(scaledIndent(formatting.firstLineIndent), -left);
+    String32 style = indentStyle(U"margin-left", left) +
+                     indentStyle(U"margin-right", std::max(scaledIndent(formatting.rightIndent), 0));
+    if (left > 0 && firstLine <= 0 && formatting.alignment != TextAlignment::Center)
+        style += firstLine == 0 ? String32(U"text-indent: 0; ") : indentStyle(U"text-indent", firstLine);
+    return style;
 }
 
 String32 styleOf(const Formatting& formatting, bool breaksPage)
@@ -469,11 +471,20 @@ void FictionBookBuilder::flush(size_t keptBlocks)
 
 void FictionBookBuilder::beginSection(int level, Element heading)
 {
+    dropEmptyLine();
     flush(0);
     closeSectionsFrom(level);
     TagWriter(_receiver).open(U"section");
     _sectionLevels.push_back(level);
     heading.write(_receiver);
+}
+
+// The last one of a section might come to stand on a page by itself.
+void FictionBookBuilder::dropEmptyLine()
+{
+    std::vector<Element>& blocks = _frames[0].blocks.children;
+    if (!blocks.empty() && blocks.back().is(U"empty-line"))
+        blocks.pop_back();
 }
 
 void FictionBookBuilder::closeSectionsFrom(int level)
@@ -496,6 +507,7 @@ void FictionBookBuilder::finish()
         closeTop();
     if (top().hasContent || !top().following.empty())
         endParagraph({});
+    dropEmptyLine();
     flush(0);
     closeSectionsFrom(0);
     TagWriter(_receiver).close(U"body");

@@ -116,6 +116,7 @@ private:
     static void spanColumns(Frame& table);
     void addListItem(Element paragraph, const ListItem& item);
     void beginSection(int level, Element heading);
+    void dropEmptyLine();
     void closeSectionsFrom(int level);
     void flush(size_t keptBlocks);
     void writeNotes();

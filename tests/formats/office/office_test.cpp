@@ -173,7 +173,8 @@ TEST_F(Office, Docx)
          paragraph(run("a"), "<w:ind w:left='1000' w:right='800'/>") +
              paragraph(run("b"), "<w:ind w:left='600' w:hanging='600'/>") +
              paragraph(run("c"), "<w:ind w:left='9000' w:firstLine='400'/>"),
-         "<p style='margin-left: 2.5em; margin-right: 2.0em; '>a</><p style='margin-left: 1.5em; text-indent: -1.5em; "
+         "<p style='margin-left: 2.5em; margin-right: 2.0em; text-indent: 0; '>a</><p style='margin-left: 1.5em; "
+         "text-indent: -1.5em; "
          "'>b</><p style='margin-left: 8.0em; '>c</>"},
         {"the title", paragraph(run("A"), "<w:pStyle w:val='Top'/>"),
          "<p style='font-size: 150%; hyphens: none; '>A</>"},
@@ -209,6 +210,10 @@ TEST_F(Office, Docx)
          paragraph(run("a") + "<w:r><w:br w:type='page'/></w:r>") + paragraph("") + paragraph("<a:blip r:embed='i'/>"),
          "<p>a </><p style='text-align: center; text-indent: 0; page-break-before: always; '><image "
          "href='a.gif'></></>"},
+        {"empty lines that end a section",
+         paragraph(run("a")) + paragraph("") + paragraph(run("b")) + paragraph("") +
+             paragraph(run("A"), "<w:pStyle w:val='Titre'/>") + paragraph(run("c")) + paragraph(""),
+         "<p>a</><empty-line></><p>b</><section><title><p>A</></><p>c</></>"},
         {"a page break before a table",
          paragraph("", "<w:pageBreakBefore/>") + "<w:tbl><w:tr>" + cell(run("a"), "") + "</w:tr></w:tbl>" +
              paragraph(run("b")),
