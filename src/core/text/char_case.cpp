@@ -79,6 +79,18 @@ Char32 upperCaseChar(Char32 c)
     return hasGreekExtendedPair(c) ? c | 8 : c;
 }
 
+// The "t" of "don't", the "ll" of "we'll"; but not the name in "d'Artagnan".
+bool endsContraction(const Char32* text, int start, int count)
+{
+    constexpr int kLongestEnd = 2;
+    if (start < 2 || (text[start - 1] != U'\'' && text[start - 1] != U'’') || isWordBreakChar(text[start - 2]))
+        return false;
+    int end = start;
+    while (end < count && end - start <= kLongestEnd && !isWordBreakChar(text[end]))
+        ++end;
+    return end - start <= kLongestEnd;
+}
+
 } // namespace
 
 Char32 lowerCaseChar(Char32 c)
@@ -122,7 +134,7 @@ void capitalizeWordsChars32(Char32* text, int count)
 {
     bool isWordStart = true;
     for (int i = 0; i < count; ++i) {
-        if (isWordStart)
+        if (isWordStart && !endsContraction(text, i, count))
             text[i] = upperCaseChar(text[i]);
         isWordStart = isWordBreakChar(text[i]);
     }

@@ -13,7 +13,7 @@ void lowerCaseChars32(Char32* text, int count);
 void upperCaseChars8(Char8* text, int count);
 void lowerCaseChars8(Char8* text, int count);
 
-// Upper-cases the first letter of every word, as isWordBreakChar() parts them.
+// Upper-cases the first letter of every word, as isWordBreakChar() parts them; not that of the end of "don't".
 void capitalizeWordsChars32(Char32* text, int count);
 
 // Printable ASCII and the space become their full-width forms, which sit in a line of CJK text like its own characters.

@@ -54,6 +54,7 @@ TEST(CharCase, CapitalizedWords)
     } cases[] = {
         {U"hello, world", U"Hello, World"},
         {U"o-neil d'artagnan", U"O-Neil D'Artagnan"},
+        {U"don't! we’ll 'tis", U"Don't! We’ll 'Tis"},
         {U"3rd éTÉ", U"3rd ÉTÉ"},
         {U"soft\u00ADhyphen", U"Soft\u00ADhyphen"},
         {U"“так” ἀρχή άλφα", U"“Так” Ἀρχή Άλφα"},
