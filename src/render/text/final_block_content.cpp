@@ -5,6 +5,7 @@
 
 #include "core/fatal_error.h"
 #include "core/text/char_case.h"
+#include "core/text/char_classes.h"
 #include "core/text/unicode_units.h"
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
@@ -186,6 +187,7 @@ private:
     void resolveVerticalAlign(OpenElement& element) const;
     void detachFromOuterLine(OpenElement& element);
 
+    void transformText(TextTransform transform, std::span<Char32> lastSource) const;
     void addChars(TextSource source, std::u32string_view chars);
     void addGenerated(TextSource& run, std::u32string_view chars);
     void addObject(const TextSource& run, uint32_t flags);
@@ -230,7 +232,7 @@ void ContentWalker::addText(ldomNode* node, TextSource& run, const StyleRecord& 
 
     const std::span<Char32> chars = textFormatterAddSource(&_formatter, source);
     decodeUtf8Units(bytes.data(), chars.data(), source.length);
-    applyTextTransform(style.textTransform, chars);
+    transformText(style.textTransform, chars);
     run.flags &= ~kPendingFlags;
 }
 
@@ -387,6 +389,16 @@ void ContentWalker::detachFromOuterLine(OpenElement& element)
 }
 
 // -- sources ----------------------------------------------------------------------------------------------------------
+
+// A word is capitalised once, whatever elements it runs through: "h<b>ello</b>".
+void ContentWalker::transformText(TextTransform transform, std::span<Char32> lastSource) const
+{
+    const bool startsParagraph = _formatter.sources.back().flags & LSRC_ALIGN_MASK;
+    if (transform == TextTransform::Capitalize && !startsParagraph && lastSource.data() != _formatter.text.data() &&
+        !isWordBreakChar(lastSource.data()[-1]))
+        lastSource = {std::ranges::find_if(lastSource, isWordBreakChar), lastSource.end()};
+    applyTextTransform(transform, lastSource);
+}
 
 void ContentWalker::addChars(TextSource source, std::u32string_view chars)
 {

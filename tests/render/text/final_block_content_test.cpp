@@ -42,6 +42,7 @@ TEST(FinalBlockContent, GivesTheTextsInOrder)
     } cases[] = {
         {"a<b>b</b><i>hidden</i>c", "i { display: none }", {"a", "b", "c"}},
         {"ab <b>cd ef</b>", "p { text-transform: uppercase } b { text-transform: capitalize }", {"AB ", "Cd Ef"}},
+        {"a<b>b c</b> d<br/>e", "p { text-transform: capitalize }", {"A", "b C", " D", "E"}},
         {"<b>b</b>", "b::before { content: '[' } b::after { content: ']' }", {"[", "b", "]"}},
         {"<bdi>a</bdi>", "", {"\u2068", "a", "\u2069"}},
         {"<bdo dir='RTL'>a</bdo><bdo dir='up'>b</bdo>", "", {"\u202E", "a", "\u202C", "b"}},
