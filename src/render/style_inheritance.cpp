@@ -98,10 +98,22 @@ StyleLength inheritedLineHeight(StyleLength parent, int parentFontSize, ldomNode
     return StyleLength::pixels(clampPixels(pixels * node->document()->interlineScale() / kInterlineScaleUnit));
 }
 
+// An indent of "1.5em" stays as wide in a drop cap or a footnote, whose em is another.
+StyleLength inheritedIndent(const StyleRecord& parent, StyleLength fontSize, ldomNode* node)
+{
+    const StyleLength indent = parent.textIndent;
+    if (fontSize == parent.fontSize || indent.isPercent() || !dependsOnFontSize(indent))
+        return indent;
+    const int32_t mark = indent.value & kHangingIndentMark;
+    const int64_t parentSize = lengthToPixels(node, parent.fontSize, 0, 0);
+    const int size = std::max(lengthToPixels(node, fontSize, 0, 0), 1);
+    return {indent.unit, (clampPixels((indent.value - mark) * parentSize / size) & ~kHangingIndentMark) | mark};
+}
+
 void inheritSpacing(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, ldomNode* node)
 {
     if (isOpen(style.textIndent))
-        style.textIndent = parent.textIndent;
+        style.textIndent = inheritedIndent(parent, style.fontSize, node);
     if (style.lineHeight.isInherit())
         style.lineHeight = inheritedLineHeight(parent.lineHeight, parentFont.fontSize(), node);
     if (isOpen(style.letterSpacing) && !style.letterSpacing.is(LengthKeyword::normal))

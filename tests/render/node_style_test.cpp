@@ -43,6 +43,14 @@ TEST(NodeStyleTest, TextPropertiesAreInheritedAndBoxPropertiesAreNot)
     EXPECT_EQ(style.verticalAlignKeyword(), VerticalAlign::Baseline);
 }
 
+TEST(NodeStyleTest, AnInheritedIndentKeepsItsWidth)
+{
+    const std::string parent = "font-size: 20px; text-indent: ";
+    EXPECT_EQ(childStyle(parent + "2em", "font-size: 80px").textIndent, (StyleLength{Unit::em, 128}));
+    EXPECT_EQ(childStyle(parent + "2em hanging", "font-size: 50%").textIndent, (StyleLength{Unit::em, 1025}));
+    EXPECT_EQ(childStyle(parent + "10%", "font-size: 80px").textIndent, (StyleLength{Unit::percent, 2560}));
+}
+
 TEST(NodeStyleTest, KeywordsAskForTheParentsValueOrRefuseIt)
 {
     EXPECT_EQ(childStyle("vertical-align: top", "vertical-align: inherit").verticalAlignKeyword(), VerticalAlign::Top);
