@@ -56,6 +56,7 @@ private:
     void sizeByContent();
     void scaleDownToFit();
     void limitToContent();
+    void unwrapContent();
     void shrinkTable();
     void shareOut(int room);
     void position();
@@ -85,6 +86,8 @@ void ColumnSizer::run()
     sizeByContent();
     scaleDownToFit();
     limitToContent();
+    if (_table.shrinkToFit)
+        unwrapContent();
     if (_table.shrinkToFit && room() > 0)
         shrinkTable();
     else
@@ -235,6 +238,27 @@ void ColumnSizer::limitToContent()
         else
             continue;
         column->minWidth = TableColumn::kFixed;
+    }
+}
+
+// A table is not made narrower while text in it must wrap: what room there is goes to the columns that lack some.
+void ColumnSizer::unwrapContent()
+{
+    const auto lackOf = [](const TableColumn& column) {
+        return column.isAuto ? std::max(column.maxWidth - column.width, 0) : 0;
+    };
+    int64_t lack = 0;
+    for (const auto& column : _columns)
+        lack += lackOf(*column);
+    int64_t shared = std::min<int64_t>(room(), lack);
+    for (const auto& column : _columns) {
+        if (shared <= 0)
+            return;
+        const int wanted = lackOf(*column);
+        const int share = scaled(wanted, shared, lack);
+        column->width += share;
+        shared -= share;
+        lack -= wanted;
     }
 }
 
