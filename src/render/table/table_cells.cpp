@@ -183,11 +183,12 @@ void CellLayout::layoutRow(TableRow& row, bool splitRows)
     for (TableCell& cell : row.cells) {
         if (cell.element)
             layoutCell(cell, *lines);
+        cell.linesEnd = lines->lines().size();
     }
     measureRow(row);
 
     row.linkIds = lines->linkIds();
-    if (splitRows)
+    if (splitRows || row.height > _context.pageHeight())
         row.context = std::move(lines);
 }
 

@@ -49,6 +49,7 @@ struct TableCell {
     int height = 0;
     int baseline = 0;        // of its first line, from its top
     int alignmentHeight = 0; // what it offers as the row's baseline
+    size_t linesEnd = 0;     // in the context of its row, where its lines follow those of the cells before it
 
     int firstColumn() const { return column->index; }
     int lastColumn() const { return column->index + colspan - 1; }
@@ -72,7 +73,7 @@ struct TableRow {
     int baseline = 0;
     int extra = 0;                             // how far its cells reach into the rows below
     String32List linkIds;                      // the footnotes that its cells cite
-    std::unique_ptr<PageSplitContext> context; // the lines of its cell, when the table may break inside rows
+    std::unique_ptr<PageSplitContext> context; // the lines of its cells, when the page may break inside it
 };
 
 inline int TableCell::firstRow() const

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <span>
+#include <utility>
 
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
@@ -35,6 +36,59 @@ BoxEdges frameOf(const TableLayout& table)
     return table.collapsesBorders() ? bordersOf(table.element, style) : insetsOf(table.element, style, table.width);
 }
 
+// -- cells in their rows ----------------------------------------------------------------------------------------------
+
+int contentShift(const TableLayout& table, const TableCell& cell, int free)
+{
+    free = std::max(free, 0);
+    switch (cell.verticalAlignment) {
+    case CellAlignment::baseline: {
+        const int shift = cell.alignmentHeight - cell.baseline;
+        return table.mathElementId ? shift : std::min(shift, free); // a formula has added it to the cell's height
+    }
+    case CellAlignment::middle:
+        return free / 2;
+    case CellAlignment::bottom:
+        return free;
+    default:
+        return 0;
+    }
+}
+
+// The heights within a row at which a page may end without cutting through a line of any cell.
+std::vector<int> breaksInside(const TableLayout& table, const TableRow& row)
+{
+    struct Band {
+        int top;
+        int bottom;
+    };
+    std::vector<Band> bands;
+    size_t index = 0;
+    for (const TableCell& cell : row.cells) {
+        const int shift = contentShift(table, cell, heightOfRows(table, cell) - cell.height);
+        for (; index < cell.linesEnd; ++index) {
+            const LayoutLine& line = row.context->lines()[index];
+            // A line that stays with its neighbour reaches into it.
+            const int above = breakBeforeOf(line.flags) == LINE_BREAK_AVOID ? 1 : 0;
+            const int below = breakAfterOf(line.flags) == LINE_BREAK_AVOID ? 1 : 0;
+            if (line.height > 0)
+                bands.push_back({line.y + shift - above, line.end() + shift + below});
+        }
+    }
+    std::ranges::sort(bands, {}, &Band::top);
+
+    std::vector<int> breaks;
+    int reached = 0;
+    for (const Band& band : bands) {
+        if (band.top >= reached && reached > 0)
+            breaks.push_back(band.top);
+        reached = std::max(reached, band.bottom);
+    }
+    return breaks;
+}
+
+// -- lines for the page splitter --------------------------------------------------------------------------------------
+
 // Reports a table from top to bottom, each line from where the last one ended. Heights count from the table's top.
 class TableLines {
 public:
@@ -61,10 +115,13 @@ void TableLines::addUpTo(int y, int flags)
 
 void TableLines::addRow(const TableRow& row, int end)
 {
-    if (_table.keepRowsTogether || row.index == 0)
-        addUpTo(end, LINE_KEEP_WITH_BOTH);
-    else
-        addUpTo(end, isLast(row) || row.extra > 0 ? LINE_KEEP_WITH_NEXT : 0);
+    int before = _table.keepRowsTogether || row.index == 0 ? LINE_KEEP_WITH_PREVIOUS : 0;
+    const int after = before || isLast(row) || row.extra > 0 ? LINE_KEEP_WITH_NEXT : 0;
+    if (row.context) { // higher than a page
+        for (const int y : breaksInside(_table, row))
+            addUpTo(row.y + y, std::exchange(before, 0));
+    }
+    addUpTo(end, before | after);
     _context.addLinks(row.linkIds);
 }
 
@@ -90,25 +147,6 @@ void TableLines::addLinesOfRow(const TableRow& row, int end)
                     _table.top + end);
     }
     addUpTo(reached, together | (isLast(row) ? LINE_KEEP_WITH_BOTH : LINE_KEEP_WITH_PREVIOUS));
-}
-
-// -- cells in their rows ----------------------------------------------------------------------------------------------
-
-int contentShift(const TableLayout& table, const TableCell& cell, int free)
-{
-    free = std::max(free, 0);
-    switch (cell.verticalAlignment) {
-    case CellAlignment::baseline: {
-        const int shift = cell.alignmentHeight - cell.baseline;
-        return table.mathElementId ? shift : std::min(shift, free); // a formula has added it to the cell's height
-    }
-    case CellAlignment::middle:
-        return free / 2;
-    case CellAlignment::bottom:
-        return free;
-    default:
-        return 0;
-    }
 }
 
 void moveBoxBy(const ldomNode* element, int dx, int dy)

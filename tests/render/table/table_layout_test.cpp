@@ -131,6 +131,8 @@ TEST(TableLayout, Pages)
          table(rows(4, cells) + "<tr><td rowspan='2'>x</td><td>x</td></tr>" + rows(1, "<td>x</td>")), "",
          "0-80 80-120"},
         {"not inside a row", three + table(row(four, "x")), "", "0-60 60-140"},
+        {"in a row higher than a page between its lines",
+         table(row("1<br/>2<br/>3<br/>4<br/>5<br/>6<br/>7", "1<br/>2")), "#a{padding-top:5px}", "0-85 85-145"},
         {"inside the text of a single column", three + table(rows(1, "<td>1<br/>2<br/>3<br/>4</td>")), "",
          "0-100 100-140"},
         {"inside the blocks of a single column", three + table(rows(1, "<td>" + four + "</td>")), "", "0-100 100-140"},
