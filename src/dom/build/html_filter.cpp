@@ -100,7 +100,7 @@ ldomNode* ldomDocumentWriterFilter::OnTagOpen(const Char32* prefix, const Char32
     else
         applyAutoCloseRule(nameId);
     _tagBodySeen = false;
-    _styleAdditions = 0;
+    _styleText.clear();
     _tagSwallowed = placement == Placement::Dropped;
     if (_tagSwallowed)
         return currentNode();
@@ -127,22 +127,19 @@ void ldomDocumentWriterFilter::OnTagAttribute(const Char32* prefix, const Char32
     String32 css;
     if (name && value && attributeAsCss(currentId(), name, value, css))
         appendStyleAttribute(css);
-    else if (name && std::u32string_view(name) == U"style" && currentNode()->hasAttribute(AttributeId::style))
-        appendStyleAttribute(value); // behind what an old attribute has put there
+    else if (name && value && std::u32string_view(name) == U"style")
+        appendStyleAttribute(value);
     else
         ldomDocumentWriter::OnTagAttribute(prefix, name, value);
 }
 
 void ldomDocumentWriterFilter::appendStyleAttribute(const String32& css)
 {
-    // The document keeps every value that an attribute has had, and a tag that never ends has thousands of attributes.
-    constexpr int kMaxAdditions = 16;
-    if (!_current || css.isEmpty() || ++_styleAdditions > kMaxAdditions)
+    if (css.isEmpty())
         return;
-    String32 style = currentNode()->attributeValue(AttributeId::style);
-    if (!style.isEmpty() && style.lastChar() != ';')
-        style += U"; ";
-    currentNode()->assignAttribute(NamespaceId::none, AttributeId::style, style + css);
+    if (!_styleText.isEmpty() && _styleText.lastChar() != ';')
+        _styleText += U"; ";
+    _styleText += css;
 }
 
 void ldomDocumentWriterFilter::handleClassAttribute(const String32& value, bool overwrite)
@@ -156,6 +153,8 @@ void ldomDocumentWriterFilter::OnTagBody()
     _tagBodySeen = true;
     if (std::exchange(_tagSwallowed, false))
         return;
+    if (!_styleText.isEmpty() && _current)
+        currentNode()->assignAttribute(NamespaceId::none, AttributeId::style, _styleText);
     ldomDocumentWriter::OnTagBody();
     if (_closeAtOnce) {
         OnTagClose(nullptr, nullptr, true);

@@ -30,8 +30,7 @@ public:
     void OnTagClose(const Char32* prefix, const Char32* name, bool selfClosing) override;
     void OnTextData(const Char32* chars, int length, uint32_t flags) override;
 
-    // Both change the current element.
-    void appendStyleAttribute(const String32& css);
+    void appendStyleAttribute(const String32& css); // of the start tag that is open
     void handleClassAttribute(const String32& value, bool overwrite);
 
     // How far up a tag looks for the element that it closes.
@@ -90,7 +89,8 @@ private:
     std::span<const AutoCloseRule> _autoCloseRules;
     bool _usesHtmlRules;
 
-    int _styleAdditions = 0; // since the last start tag began
+    // Of the open start tag. Set as one attribute at its end, since the document keeps every value that one has had.
+    String32 _styleText;
     bool _tagBodySeen = true;
     bool _tagSwallowed = false;
     bool _closeAtOnce = false;

@@ -123,14 +123,14 @@ TEST(HtmlFilter, TurnsOldAttributesIntoCss)
     });
 }
 
-TEST(HtmlFilter, AnEndlessTagDoesNotHeapUpStyles)
+TEST(HtmlFilter, KeepsOneStyleHoweverManyAttributesATagHas)
 {
     std::string tag = "<p";
     for (int i = 0; i < 2000; ++i)
         tag += " style='color: red' align=left";
-    const std::string tree = treeOf(tag + "><p align=right style='color: blue'>");
-    EXPECT_LT(tree.size(), 1000u);
-    EXPECT_NE(tree.find("text-align: right; color: blue"), std::string::npos);
+    const auto document = parseHtml(tag + " align=right>");
+    EXPECT_LT(document->valueIdFor(U"the next value"), 5u);
+    EXPECT_TRUE(xmlDump(document).ends_with("color: red; text-align: left; text-align: right\"/></body></html>"));
 }
 
 TEST(HtmlFilter, TakesTheTitleFromTheHead)
