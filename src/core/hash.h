@@ -1,4 +1,5 @@
-// The one way in which values are folded into a hash. Cache files keep such hashes: it must stay as it is.
+// How values are folded into a hash of 32 bits that only has to tell a change or spread keys. Cache files keep such
+// hashes: it must stay as it is. Where an equal hash is taken for equal values, use core/fingerprint.h.
 #pragma once
 
 #include <cstdint>
