@@ -1,13 +1,20 @@
-// Cache files. Hashes keep a changed byte from ever reaching the reader of the index or of a block, so the input is
-// also tried with its hashes put right, and as each kind of block. The chunks of the tree have only their hashes to
-// guard them.
+// Cache files, and the index of their directory. Hashes keep a changed byte from ever reaching the reader of an index
+// or of a block, so the input is also tried with its hashes put right, and as each kind of block. The chunks of the
+// tree have only their hashes to guard them.
+#include <algorithm>
+#include <fstream>
+#include <sstream>
+
 #include "core/pack_buffer.h"
+#include "core/text/string_convert.h"
+#include "dom/cache/cache_directory.h"
 #include "dom/cache/cache_file.h"
 #include "dom/cache/style_block.h"
 #include "dom/document.h"
 #include "harness.h"
 #include "render/pages/page_list.h"
 #include "style/style_tables.h"
+#include "tests/support/temporary_directory.h"
 
 namespace {
 
@@ -79,6 +86,49 @@ void useAsBlocks(const uint8_t* data, size_t size)
     (void)unpackStyleBlock(fromStart(), document.styleTable());
 }
 
+// A cache directory whose index lists what the input says. It deletes files that its index names, so one stands beside
+// it to be missed.
+class IndexedDirectory {
+public:
+    IndexedDirectory()
+    {
+        constexpr int kSizeOfEmptyList = 8;
+        std::ofstream(_bystander).put('b');
+        open();
+        std::ostringstream index;
+        index << std::ifstream(_indexPath).rdbuf();
+        _magic = index.str().substr(0, index.str().size() - kSizeOfEmptyList);
+    }
+
+    void use(const uint8_t* data, size_t size)
+    {
+        PackBuffer index(0, true);
+        index.putMagic(_magic.c_str());
+        std::for_each_n(data, size, [&index](uint8_t byte) { index.putUInt8(byte); });
+        index.putCrc(int(size));
+        std::ofstream(_indexPath).write(reinterpret_cast<const char*>(index.data()), index.position());
+
+        open();
+        String32 path;
+        if (!ldomDocCache::createNew(U"a", 1, 0, 1, path) || !ldomDocCache::openExisting(U"a", 1, 0, path) ||
+            !ldomDocCache::clear() || !std::filesystem::exists(_bystander))
+            std::abort();
+    }
+
+private:
+    void open() const
+    {
+        if (!ldomDocCache::openDirectory(utf8ToString32(_folder.c_str()), 1000))
+            std::abort();
+    }
+
+    const TemporaryDirectory _parent;
+    const std::string _bystander = _parent.file("book");
+    const std::string _folder = _parent.file("cache");
+    const std::string _indexPath = _folder + "/zrqcache.inx";
+    std::string _magic; // the text that opens the index
+};
+
 } // namespace
 
 int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
@@ -86,5 +136,7 @@ int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     useAsCacheFile(data, size);
     useAsCacheFile(withRightHashes({data, data + size}).data(), size);
     useAsBlocks(data, size);
+    static IndexedDirectory directory;
+    directory.use(data, size);
     return 0;
 }
