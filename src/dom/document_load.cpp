@@ -180,7 +180,11 @@ bool ldomDocument::loadRenderContext()
                    [&](PackBuffer& buffer) { return _renderContext.deserialize(buffer); }))
         return false;
     _renderContext.log("Loaded");
-    return true;
+    // The book's own styles decide which boxes the tree has and which spaces it lacks.
+    const bool isOfSameStyles = ((_renderContext.docFlags ^ docFlags()) & DOC_FLAG_ENABLE_INTERNAL_STYLES) == 0;
+    if (!isOfSameStyles)
+        ZRLog::writeInfo("The cached document was built with other styles");
+    return isOfSameStyles;
 }
 
 bool ldomDocument::loadNodes(LVDocViewCallback* progress)

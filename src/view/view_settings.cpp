@@ -228,6 +228,15 @@ void LVDocView::applyPageGeometry()
 
 void LVDocView::applyDocumentOptions()
 {
+    const bool wantsBookStyles = _props->boolOr(kEmbeddedStyles, true);
+    if (hasOpenDocument() && _document->docFlag(DOC_FLAG_ENABLE_INTERNAL_STYLES) != wantsBookStyles) {
+        // They have shaped the tree: it has lost the spaces between what they make blocks.
+        const NavigationHistory wayBack = _navigation;
+        savePosition();
+        if (loadBook(_book, false))
+            restorePosition();
+        _navigation = wayBack;
+    }
     if (_document)
         setDocumentOptions();
     requestRender();

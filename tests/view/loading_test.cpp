@@ -136,6 +136,33 @@ TEST_F(Loading, ABookComesBackFromItsCacheFileAlsoWhenItHasMoved)
     ldomDocCache::close();
 }
 
+TEST_F(Loading, WordsStayApartWhenTheBooksStylesAreTurnedOff)
+{
+    std::string html = "<html><head><style>span { display: block }</style></head><body>";
+    for (int i = 0; i < 1000; ++i)
+        html += "<p><span>Sentence " + std::to_string(i) + ".</span> <span>Next.</span></p>";
+    ASSERT_TRUE(ldomDocCache::openDirectory(text32(folder.file("cache")), 1 << 24));
+    for (const bool isReopened : {false, true}) {
+        set(Setting::kEmbeddedStyles, "1");
+        ASSERT_TRUE(open("spans.html", html));
+        view.jumpToY(view.docFullHeight() / 2);
+        ASSERT_TRUE(shows("Sentence 500.\nNext."));
+        ASSERT_EQ(view.swapToCacheUnbounded(), SaveResult::Done);
+        if (isReopened) {
+            view.savePosition();
+            view.closeDocument();
+        }
+        set(Setting::kEmbeddedStyles, "0");
+        if (isReopened) {
+            ASSERT_TRUE(viewer.open(folder.file("spans.html")));
+            view.restorePosition();
+        }
+        EXPECT_TRUE(shows("Sentence 500. Next.")) << utf8(view.pageText());
+    }
+    view.closeDocument();
+    ldomDocCache::close();
+}
+
 TEST_F(Loading, PlainTextIsReadAgainWhenItsFormatIsToggled)
 {
     std::string text;
