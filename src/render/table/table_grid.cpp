@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
+#include <vector>
 
 #include "dom/tree/node.h"
 #include "render/node_style.h"
@@ -71,8 +73,22 @@ void mirrorGrid(TableLayout& table)
         std::ranges::reverse(row->cells);
 }
 
-// The widest of the borders that meet on each side of a cell wins; of equal ones, that of the inner element.
-void collapseCellBorders(const TableLayout& table, const TableCell& cell)
+struct CellBorder {
+    BorderStyle style = BorderStyle::None;
+    StyleLength width;
+    StyleLength color;
+    int pixels = 0;
+};
+
+// The inner borders of the last cell in a column. The cell that follows there draws them as its own left or top border.
+struct BordersToFollow {
+    CellBorder right;
+    CellBorder bottom;
+};
+
+// The widest of the borders that meet on each side of a cell wins; of equal ones, that of the inner element, and the
+// cell's own before a neighbour's.
+void collapseCellBorders(const TableLayout& table, const TableCell& cell, std::vector<BordersToFollow>& columns)
 {
     const StyleRef style = workingCopyOf(*cell.element->style());
     std::array<int, 4> widths{};
@@ -95,10 +111,28 @@ void collapseCellBorders(const TableLayout& table, const TableCell& cell)
         meet(group->element, {cell.row == group->rows.front(), atRight, cell.row == group->rows.back(), atLeft});
     meet(table.element, {cell.firstRow() == 0, atRight, atBottom, atLeft});
 
-    if (!atRight)
-        style->borderStyleRight = BorderStyle::None;
-    if (!atBottom)
-        style->borderStyleBottom = BorderStyle::None;
+    const auto meetNeighbour = [&](BorderSide side, const CellBorder& border) {
+        if (border.pixels <= widths[side])
+            return;
+        style->borderStyle(side) = border.style;
+        style->borderWidth[side] = border.width;
+        style->borderColor[side] = border.color;
+        widths[side] = border.pixels;
+    };
+    const auto handOver = [&](BorderSide side) {
+        const CellBorder border{style->borderStyle(side), style->borderWidth[side], style->borderColor[side],
+                                widths[side]};
+        style->borderStyle(side) = BorderStyle::None;
+        return border;
+    };
+
+    const std::span ownColumns = std::span(columns).subspan(size_t(cell.firstColumn()), size_t(cell.colspan));
+    if (!atLeft)
+        meetNeighbour(kBorderLeft, columns[size_t(cell.firstColumn()) - 1].right);
+    for (const BordersToFollow& above : ownColumns)
+        meetNeighbour(kBorderTop, above.bottom);
+    std::ranges::fill(ownColumns, BordersToFollow{atRight ? CellBorder() : handOver(kBorderRight),
+                                                  atBottom ? CellBorder() : handOver(kBorderBottom)});
     cell.element->assignStyle(style);
 }
 
@@ -117,9 +151,10 @@ void placeCellsOnGrid(TableLayout& table)
 
 void collapseTableBorders(TableLayout& table)
 {
+    std::vector<BordersToFollow> columns(table.columns.size());
     table.forEachCell([&](const TableCell& cell) {
         if (cell.element)
-            collapseCellBorders(table, cell);
+            collapseCellBorders(table, cell, columns);
     });
 
     const StyleRef style = workingCopyOf(*table.element->style());

@@ -117,6 +117,23 @@ TEST(TableLayout, CollapsedBordersAreDrawnOnce)
     EXPECT_EQ(page.rectOf("t"), (Rect{0, 0, 27, 47}));
 }
 
+TEST(TableLayout, CollapsedBordersBetweenCellsAreKept)
+{
+    const LaidOut page(
+        table("<tr><th id='h'>x</th><th>x</th></tr>" + row("x", "x") + "<tr><td id='c' colspan='2'>x</td></tr>"),
+        "#t{border-collapse:collapse} th{border-bottom:2px solid} td{border-bottom:1px solid red}"
+        "#a{border-right:4px solid}");
+    const auto borders = [&](const char* id) {
+        const BoxEdges edges = bordersOf(page.byId(id), *page.byId(id)->style());
+        return std::vector{edges.top, edges.right, edges.bottom, edges.left};
+    };
+    EXPECT_EQ(borders("h"), (std::vector{0, 0, 0, 0}));
+    EXPECT_EQ(borders("a"), (std::vector{2, 0, 0, 0}));
+    EXPECT_EQ(borders("b"), (std::vector{2, 0, 0, 4}));
+    EXPECT_EQ(borders("c"), (std::vector{1, 0, 1, 0}));
+    EXPECT_EQ(page.styleOf("c").borderColor[kBorderTop], page.styleOf("c").borderColor[kBorderBottom]);
+}
+
 TEST(TableLayout, Pages)
 {
     const std::string cells = "<td>x</td><td>x</td>";
