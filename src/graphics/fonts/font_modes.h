@@ -24,3 +24,8 @@ enum KerningMode : int { KerningOff = 0, KerningOn = 1 };
 
 // Text is always set glyph by glyph; the other modes only tell fonts apart.
 enum ShapingMode : int { ShapingSimple = 0, ShapingLight = 1, ShapingFull = 2 };
+
+// Of a font's features, which are the flags of font-variant, those that are drawn: lower-case letters as small
+// capitals, and for the second kind the capitals as well.
+constexpr int kFeatureSmallCaps = 0x0100 | 0x0400;
+constexpr int kFeatureAllSmallCaps = 0x0200 | 0x0800;

@@ -213,6 +213,7 @@ void LVFreeTypeFace::applyExtraOption(int features)
 {
     _extraOption = features;
     _hash = 0;
+    clearCaches();
 }
 
 // -- fallback chain ---------------------------------------------------------------------------------------------------

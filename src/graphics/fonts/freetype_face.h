@@ -102,6 +102,9 @@ public:
     int hyphenWidth() override;
 
 private:
+    static constexpr uint32_t kSmallCapital = 1u << 31; // beside a glyph index
+    static constexpr int kSmallCapitalPercent = 80;     // of the size
+
     // -- freetype_face.cpp --------------------------------------------------------------------------------------------
 
     // All of loading that follows the opening of _face; on failure the face is closed.
@@ -111,13 +114,14 @@ private:
 
     // -- freetype_face_glyphs.cpp -------------------------------------------------------------------------------------
 
-    // The face's glyph for a character; 0: it has none.
+    // The face's glyph for a character; 0: it has none. A small capital is the capital's glyph with kSmallCapital.
     uint32_t ownGlyphIndex(Char32 code)
     {
         const uint16_t known = _glyphIndexes.find(code);
         return known != WidthPages::kUnknown ? known : lookUpGlyphIndex(code);
     }
-    uint32_t lookUpGlyphIndex(Char32 code); // asks FreeType and keeps its answer
+    uint32_t lookUpGlyphIndex(Char32 code);    // asks FreeType and keeps its answer
+    Char32 smallCapitalFor(Char32 code) const; // 0 when the character is drawn as it is
     // When the face has none, and a default character is given: the glyph of a character that looks alike, else that of
     // the default character.
     uint32_t glyphIndexFor(Char32 code, Char32 defaultChar);
@@ -188,10 +192,10 @@ private:
     AntialiasMode _antialiasMode;
     HintingMode _hintingMode;
     KerningMode _kerningMode = KerningOff;
-    ShapingMode _shapingMode = ShapingSimple; // this and _extraOption only tell fonts apart
-    int _extraOption = 0;
-    int _syntheticWeight = 0;   // 0: the face's own
-    int _syntheticStrength = 0; // by how much outlines grow, in 1/64 pixel; below 0 they shrink
+    ShapingMode _shapingMode = ShapingSimple; // only tells fonts apart
+    int _extraOption = 0;                     // of it, small capitals are drawn
+    int _syntheticWeight = 0;                 // 0: the face's own
+    int _syntheticStrength = 0;               // by how much outlines grow, in 1/64 pixel; below 0 they shrink
 
     // -- the fallback chain -------------------------------------------------------------------------------------------
 

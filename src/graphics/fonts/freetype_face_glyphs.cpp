@@ -11,6 +11,7 @@
 
 #include "core/concurrency.h"
 #include "core/log.h"
+#include "core/text/char_case.h"
 #include "core/text/char_classes.h"
 #include "graphics/fonts/gamma.h"
 #include "graphics/smooth_scaler.h"
@@ -197,6 +198,10 @@ uint32_t LVFreeTypeFace::lookUpGlyphIndex(Char32 code)
 {
     if (!_face)
         return 0;
+    if (const Char32 capital = smallCapitalFor(code)) {
+        if (const uint32_t glyph = FT_Get_Char_Index(_face, capital))
+            return glyph | kSmallCapital;
+    }
     uint32_t glyph = FT_Get_Char_Index(_face, code == '\t' ? ' ' : code);
     const bool isSymbol = 0xF000 <= code && code <= 0xF0FF; // where fonts of symbols keep theirs
     const FT_CharMap charmap = _face->charmap;
@@ -210,6 +215,16 @@ uint32_t LVFreeTypeFace::lookUpGlyphIndex(Char32 code)
     if (glyph < WidthPages::kUnknown)
         _glyphIndexes.store(code, uint16_t(glyph));
     return glyph;
+}
+
+Char32 LVFreeTypeFace::smallCapitalFor(Char32 code) const
+{
+    if (!(_extraOption & (kFeatureSmallCaps | kFeatureAllSmallCaps)) || !FT_IS_SCALABLE(_face))
+        return 0;
+    Char32 capital = code;
+    upperCaseChars32(&capital, 1);
+    const bool isCapital = charPropFlags(code) & kCharUpperCase;
+    return capital != code || (isCapital && (_extraOption & kFeatureAllSmallCaps)) ? capital : 0;
 }
 
 uint32_t LVFreeTypeFace::glyphIndexFor(Char32 code, Char32 defaultChar)
@@ -265,11 +280,17 @@ bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
     if (form != GlyphForm::FittedBitmap && FT_HAS_COLOR(_face))
         flags |= FT_LOAD_COLOR;
 
+    const bool isSmallCapital = (glyphIndex & kSmallCapital) && form != GlyphForm::FittedBitmap;
+    glyphIndex &= ~kSmallCapital;
+    if (isSmallCapital)
+        FT_Set_Pixel_Sizes(_face, 0, FT_UInt(std::max(_size * kSmallCapitalPercent / 100, 1)));
     FT_Error error = FT_Load_Glyph(_face, glyphIndex, flags);
     if (error == FT_Err_Execution_Too_Long && _hintingMode == HintingByInstructions) {
         ZRLog::writeError("Font '%s': loading glyph too long!", _fileName.data());
         error = FT_Load_Glyph(_face, glyphIndex, flags | FT_LOAD_NO_HINTING);
     }
+    if (isSmallCapital)
+        FT_Set_Pixel_Sizes(_face, 0, FT_UInt(_size));
     if (error)
         return false;
 

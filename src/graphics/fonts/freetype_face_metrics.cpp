@@ -24,7 +24,7 @@ int LVFreeTypeFace::layoutMetric(MathMetric metric)
 
 const FT_Glyph_Metrics_* LVFreeTypeFace::plainGlyphMetrics(Char32 code)
 {
-    const uint32_t glyph = ownGlyphIndex(code);
+    const uint32_t glyph = FT_Get_Char_Index(_face, code);
     return glyph && FT_Load_Glyph(_face, glyph, FT_LOAD_DEFAULT) == 0 ? &_face->glyph->metrics : nullptr;
 }
 

@@ -187,6 +187,8 @@ inline int LVFreeTypeFace::kerningBetween(uint32_t leftGlyph, uint32_t rightGlyp
 
 int LVFreeTypeFace::lookUpKerning(uint32_t leftGlyph, uint32_t rightGlyph)
 {
+    leftGlyph &= ~kSmallCapital;
+    rightGlyph &= ~kSmallCapital;
     int pixels = 0;
     FT_Vector kerning{};
     if (FT_Get_Kerning(_face, leftGlyph, rightGlyph, FT_KERNING_DEFAULT, &kerning) == 0)

@@ -102,6 +102,34 @@ public:
 
 } // namespace
 
+// -- small capitals ---------------------------------------------------------------------------------------------------
+
+TEST(FreeTypeFaceText, DrawsSmallCapitals)
+{
+    FakeFontManager manager;
+    const FaceRef plain = manager.openFont(kSerif, 20);
+    const FaceRef smaller = manager.openFont(kSerif, 16);
+    const FaceRef small = manager.openFont(kSerif, 20);
+    small->applyExtraOption(kFeatureSmallCaps);
+    const FaceRef allSmall = manager.openFont(kSerif, 20);
+    allSmall->applyExtraOption(kFeatureAllSmallCaps);
+
+    EXPECT_EQ(widthOf(*small, U"heß"), widthOf(*smaller, U"HE") + widthOf(*plain, U"ß"));
+    EXPECT_EQ(widthOf(*small, U"HE 1."), widthOf(*plain, U"HE 1."));
+    EXPECT_EQ(widthOf(*allSmall, U"He"), widthOf(*smaller, U"HE"));
+
+    const auto inkOf = [](LVFont& font, std::u32string_view text) {
+        Page page;
+        page.draw(font, text);
+        return page.ink();
+    };
+    const Rect capital = inkOf(*plain, U"H");
+    const Rect smallCapital = inkOf(*small, U"h");
+    EXPECT_EQ(smallCapital.bottom, capital.bottom);
+    EXPECT_EQ(smallCapital.bottom - smallCapital.top, inkOf(*smaller, U"H").bottom - inkOf(*smaller, U"H").top);
+    EXPECT_EQ(inkOf(*small, U"H").top, capital.top);
+}
+
 // -- measuring --------------------------------------------------------------------------------------------------------
 
 TEST(FreeTypeFaceText, TellsWhereLinesMayEnd)
