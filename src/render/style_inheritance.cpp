@@ -114,6 +114,10 @@ void inheritSpacing(StyleRecord& style, const StyleRecord& parent, const LVFont&
 {
     if (isOpen(style.textIndent))
         style.textIndent = inheritedIndent(parent, style.fontSize, node);
+    // Browsers indent nothing by themselves, so books centre a paragraph without taking our indent away.
+    const bool isIndented = style.textIndent.value > 0 && !(style.textIndent.value & kHangingIndentMark);
+    if (style.textAlign == TextAlign::Center && isIndented)
+        style.textIndent = StyleLength::pixels(0);
     if (style.lineHeight.isInherit())
         style.lineHeight = inheritedLineHeight(parent.lineHeight, parentFont.fontSize(), node);
     if (isOpen(style.letterSpacing) && !style.letterSpacing.is(LengthKeyword::normal))

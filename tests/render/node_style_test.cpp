@@ -51,6 +51,16 @@ TEST(NodeStyleTest, AnInheritedIndentKeepsItsWidth)
     EXPECT_EQ(childStyle(parent + "10%", "font-size: 80px").textIndent, (StyleLength{Unit::percent, 2560}));
 }
 
+TEST(NodeStyleTest, CentredTextIsNotIndented)
+{
+    const std::string indented = "text-indent: 2em";
+    EXPECT_EQ(childStyle("text-align: center", indented).textIndent, StyleLength::pixels(0));
+    EXPECT_EQ(childStyle(indented, "text-align: center").textIndent, StyleLength::pixels(0));
+    EXPECT_EQ(childStyle("text-align: center", "text-indent: -2em").textIndent, (StyleLength{Unit::em, -512}));
+    EXPECT_EQ(childStyle("text-align: center", "text-align: left;" + indented).textIndent,
+              (StyleLength{Unit::em, 512}));
+}
+
 TEST(NodeStyleTest, KeywordsAskForTheParentsValueOrRefuseIt)
 {
     EXPECT_EQ(childStyle("vertical-align: top", "vertical-align: inherit").verticalAlignKeyword(), VerticalAlign::Top);
