@@ -74,6 +74,19 @@ TEST(RealStyleSheets, ATableWithABorderAttributeGetsLines)
     EXPECT_EQ(styleOf(viewer, U"td", "plain").borderStyleBottom, BorderStyle::None);
 }
 
+TEST(RealStyleSheets, ABookDoesNotAddToThePagesSideMargins)
+{
+    BookViewer viewer;
+    ASSERT_TRUE(viewer.open(streamOf("<html><head><style>body { margin: 5em } p { margin: 1em }</style></head>"
+                                     "<body><p>text</p></body></html>"),
+                            U"margins.html"));
+    const StyleRecord& body = styleOf(viewer, U"body", "");
+    EXPECT_EQ(body.margin[kSideLeft].value, 0);
+    EXPECT_EQ(body.margin[kSideRight].value, 0);
+    EXPECT_EQ(body.margin[kSideTop], ems(5));
+    EXPECT_EQ(styleOf(viewer, U"p", "text").margin[kSideLeft], ems(1));
+}
+
 TEST(RealStyleSheets, ABooksOwnLieOverTheReadersUntilTheyAreSwitchedOff)
 {
     SKIP_WITHOUT_SHARED_FILES();
