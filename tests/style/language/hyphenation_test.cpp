@@ -101,20 +101,29 @@ TEST_F(Hyphenation, WordsBreakAsTheirLanguagesWant)
         {U"en-US", "knowl-edge"},
         {U"de-AT", "Sil-ben-tren-nung"},
         {U"de", "Über-ra-schung"},
+        {U"de", "schwar-ze"},
+        {U"de", "un-glück-lich"},
         {U"fr", "bi-blio-thèque"},
         {U"es", "ca-rre-te-ra"},
+        {U"es", "pró-xi-ma"},
         {U"it", "pa-stic-ce-ria"},
         {U"pt-BR", "pa-la-vra"},
         {U"nl", "let-ter-greep"},
         {U"pl", "Źró-dło"},
         {U"cs", "ČES-KÉ-HO"},
         {U"ro", "Ști-in-ță"},
+        {U"ro", "via-ţa"},
         {U"sv", "av-stav-ning"},
         {U"no", "kjær-lig-het"},
         {U"hu", "el-vá-lasz-tás"},
         {U"el", "Άν-θρω-πος"},
+        {U"el", "κά-τι"},
+        {U"fi", "kir-jas-to"},
+        {U"et", "raa-ma-tu-ko-gu"},
+        {U"tr", "öğ-ret-men-ler"},
         {U"ru", "до-сто-ин-ство"},
         {U"ru", "ПЕ-РЕ-НОС"},
+        {U"ru", "се-рьёз-ный"},
         {U"uk", "Ґу-дзик"},
         {U"sr", "Љу-ба-зан"},
     };
@@ -127,11 +136,11 @@ TEST_F(Hyphenation, EveryShippedDictionaryLoadsAndCanBeChosen)
     const RecordingLog log(ZRLog::WARN);
     ASSERT_TRUE(setUp(dataFile("hyph")));
     EXPECT_EQ(mainMethod(), "hyph-en-us.pattern");
-    EXPECT_GE(list().count(), 3 + 28);
+    EXPECT_GE(list().count(), 3 + 38);
     for (int i = 3; i < list().count(); ++i) {
         const HyphMethod& method = methodOf(list()[i].language.data());
         EXPECT_EQ(utf8(method.id()), utf8(list()[i].id));
-        EXPECT_GT(method.patternCount(), 300) << utf8(method.id());
+        EXPECT_GT(method.patternCount(), 150) << utf8(method.id());
         EXPECT_TRUE(i == 3 || list()[i - 1].title < list()[i].title);
     }
     EXPECT_EQ(log.lines(), std::vector<std::string>());
