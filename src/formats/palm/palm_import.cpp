@@ -5,6 +5,7 @@
 #include "dom/build/html_filter.h"
 #include "dom/document.h"
 #include "formats/book_contents.h"
+#include "formats/book_metadata.h"
 #include "formats/palm/ereader_import.h"
 #include "formats/palm/mobi_contents.h"
 #include "formats/palm/mobi_markup.h"
@@ -38,12 +39,6 @@ LVStreamRef streamOver(const std::string& bytes)
     return LVMemoryStreamFor(bytes.data(), uint32_t(bytes.size()), /*copy=*/false, OpenRead);
 }
 
-void noteLanguage(const LVTextFileBase& parser, ldomDocument& document)
-{
-    if (document.docProps()->textOr(DocProperty::kLanguage, "").isEmpty())
-        document.docProps()->putText(DocProperty::kLanguage, parser.languageCode());
-}
-
 ImportResult importPlainText(const std::string& text, const BookImport& book)
 {
     ldomDocumentWriterFilter writer(&book.document);
@@ -51,7 +46,7 @@ ImportResult importPlainText(const std::string& text, const BookImport& book)
         parser.setProgressListener(book.progress);
         if (!parser.detectFormat() || !parser.parseDocument())
             return false;
-        noteLanguage(parser, book.document);
+        noteDetectedLanguage(book.document, parser.languageCode());
         return true;
     };
     const bool preformatted = book.document.docFlag(DOC_FLAG_PREFORMATTED_TEXT);
@@ -68,7 +63,7 @@ void parseHtml(const std::string& html, const Char32* encoding, const BookImport
     if (encoding)
         parser.selectEncoding(encoding);
     else if (parser.autodetectEncoding(/*utfOnly=*/false))
-        noteLanguage(parser, book.document);
+        noteDetectedLanguage(book.document, parser.languageCode());
     parser.parseDocument();
 }
 

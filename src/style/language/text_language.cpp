@@ -8,6 +8,7 @@
 #include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 #include "dom/tree/node.h"
+#include "graphics/fonts/language_tag.h"
 #include "style/language/hyph_dictionary.h"
 #include "style/language/hyphenation_manager.h"
 #include "style/language/quote_marks.h"
@@ -29,6 +30,13 @@ String32 joined(Char32 first, Char32 second)
 {
     const Char32 both[] = {first, second};
     return String32(both, 2);
+}
+
+// Books also write "ger", "German" and "en_US".
+String32 standardTag(const String32& tag)
+{
+    const LanguageTag parsed(string32ToUtf8(tag));
+    return parsed.valid ? utf8String8ToString32(parsed.toString()) : tag;
 }
 
 TextLanguageConfig* findOrMakeConfig(const String32& tag)
@@ -59,7 +67,7 @@ bool langTagMatches(std::u32string_view tag, std::u32string_view name)
     return tag.starts_with(name) && (tag.size() == name.size() || tag[name.size()] == '-');
 }
 
-TextLanguageConfig::TextLanguageConfig(const String32& tag) : _tag(tag), _lowerCaseTag(tag)
+TextLanguageConfig::TextLanguageConfig(const String32& tag) : _tag(tag), _lowerCaseTag(standardTag(tag))
 {
     _lowerCaseTag.toLowerCase();
     // What follows a "#" only tells several dictionaries of one language apart.

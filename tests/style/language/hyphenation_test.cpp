@@ -101,7 +101,7 @@ TEST_F(Hyphenation, WordsBreakAsTheirLanguagesWant)
         {U"en-US", "knowl-edge"},
         {U"de-AT", "Sil-ben-tren-nung"},
         {U"de", "Über-ra-schung"},
-        {U"de", "schwar-ze"},
+        {U"ger", "schwar-ze"},
         {U"de", "un-glück-lich"},
         {U"fr", "bi-blio-thèque"},
         {U"es", "ca-rre-te-ra"},

@@ -25,6 +25,7 @@ TEST(TextLanguage, QuotesFollowTheMostSpecificTag)
     const std::pair<const Char32*, const char*> cases[] = {
         {U"de-AT", "„‚‘“"}, {U"pt", "«“”»"},         {U"pt-BR", "“‘’”"}, {U"zh-Hant-TW", "「『』」"},
         {U"dex", "“‘’”"},   {U"ru#variant", "«„“»"}, {U"", "“‘’”"},      {U"sr-Latn", "„‘‘“"},
+        {U"ger", "„‚‘“"},   {U"pt_BR", "“‘’”"},
     };
     for (const auto& [tag, marks] : cases)
         EXPECT_EQ(nestedQuotes(TextLanguageConfig(tag)), marks) << utf8(tag);
