@@ -407,8 +407,7 @@ void DeclarationParser::parseFontFamily(const StyleProperty& property)
     _cursor += splitFontFamilyList(_cursor, names);
     _importantWasRead = takeImportantFlag(names);
     add(Field::FontFamily, coded(takeGenericFamily(names, property.keywords)));
-    if (!names.isEmpty())
-        add(Field::FontName, keepText(joinFontFamilyList(names)));
+    add(Field::FontName, keepText(joinFontFamilyList(names))); // empty: the faces of a weaker rule don't count either
 }
 
 void DeclarationParser::parseListStyle()

@@ -81,6 +81,7 @@ TEST(StyleDeclaration, SetsItsFieldsAndNoOthers)
         {"font-family: inherit, 'Serif Pro', B",
          {.fontFamily = GenericFontFamily::SansSerif, .fontName = "\"Serif Pro\", \"B\""}},
         {"font-family: serif; font-family: inherit, cursive", {}},
+        {"font-family: Georgia, serif; font-family: monospace", {.fontFamily = GenericFontFamily::Monospace}},
         {"font-variant: small-caps; font-variant-numeric: sub oldstyle-nums bogus; font-variant: normal",
          {.fontFeatures = {unspecified, 0x20100}}},
         {"font-variant: super none jis04 ruby", {.fontFeatures = {unspecified, 0x40000080}}},
