@@ -120,8 +120,7 @@ Times timesFor(const std::string& html, const String8& readerCss)
         ldomNode* root = styled.rootElement();
         styled.forceRestyle();
         measure(times.restyling, [&] { root->restyleSubtree(nullptr); });
-        measure(times.boxing,
-                [&] { root->visitElementsPostOrder([](ldomNode* node) { node->chooseRenderingMethodsRecursive(); }); });
+        measure(times.boxing, [&] { root->chooseRenderingMethodsRecursive(); });
     }
     return times;
 }

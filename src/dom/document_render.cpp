@@ -318,7 +318,7 @@ void ldomDocument::restyle(LVDocViewCallback* callback)
     styleSheet().restoreState();
 
     ZRLog::writeTrace("init render method...");
-    rootElement()->visitElementsPostOrder([](ldomNode* element) { element->chooseRenderingMethodsRecursive(); });
+    rootElement()->chooseRenderingMethodsRecursive();
 }
 
 void ldomDocument::forgetPageNumbers()

@@ -71,7 +71,7 @@ void StyledDocument::restyle()
     root->restyleSubtree(nullptr);
     _document->styleSheet().restoreState();
 
-    root->visitElementsPostOrder([](ldomNode* element) { element->chooseRenderingMethodsRecursive(); });
+    root->chooseRenderingMethodsRecursive();
     _document->updateRenderContext();
 }
 

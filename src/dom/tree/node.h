@@ -252,7 +252,7 @@ public:
 
     void chooseRenderingMethod();
     void chooseRenderingMethod(bool isParentHidden); // for who knows: finding out takes the way to the root
-    void chooseRenderingMethodsRecursive();
+    void chooseRenderingMethodsRecursive(bool isParentHidden = false); // of a restyled subtree, children first
     void autoboxChildren(int first, int last, bool handleFloats);
     ldomNode* wrapChildRange(int first, int last, uint16_t elementId);
     bool removeWhitespaceAroundFloats(bool floatsAllowed);

@@ -73,9 +73,13 @@ void ldomNode::chooseRenderingMethod(bool isParentHidden)
     makePersistent();
 }
 
-// One step of the walk over a restyled tree, children first.
-void ldomNode::chooseRenderingMethodsRecursive()
+void ldomNode::chooseRenderingMethodsRecursive(bool isParentHidden)
 {
-    chooseRenderingMethod();
+    if (!isElement())
+        return;
+    const bool isHidden = isParentHidden || (!isTopNode() && displayOf(this) == Display::None);
+    for (int i = 0; ldomNode* child = childAt(i); ++i)
+        child->chooseRenderingMethodsRecursive(isHidden);
+    chooseRenderingMethod(isParentHidden);
     resetRenderBox();
 }
