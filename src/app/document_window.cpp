@@ -4,6 +4,7 @@
 #include "app/built_in_cover.h"
 #include "app/dictionary/local_dictionary.h"
 #include "app/font_sizes.h"
+#include "app/messages.h"
 #include "core/doc_properties.h"
 #include "core/files.h"
 #include "core/log.h"
@@ -161,6 +162,13 @@ void V3DocViewWin::OnLoadFileProgress(int percent)
 {
     ZRLog::writeTrace("OnLoadFileProgress(%d)", percent);
     reportProgress(gaugeBetween(kGaugeAtLoadStart, kGaugeAtLayoutStart, percent));
+}
+
+// Whoever asked for the book tells that it didn't open.
+void V3DocViewWin::OnLoadFileFailed(const String32& reason)
+{
+    if (!(reason == kCannotOpenDocument))
+        showMessage(ICON_WARNING, string32ToUtf8(reason).data());
 }
 
 void V3DocViewWin::OnLoadFileFirstPagesReady()

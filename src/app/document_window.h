@@ -36,6 +36,7 @@ public:
     void OnLoadFileFormatDetected(int formatId) override;
     void OnLoadFileProgress(int percent) override;
     void OnLoadFileFirstPagesReady() override;
+    void OnLoadFileFailed(const String32& reason) override;
     void OnFormatBegin() override;
     void OnFormatProgress(int percent) override;
     void OnFormatDone() override;

@@ -6,6 +6,8 @@
 
 class ldomNode;
 
+inline constexpr Char32 kCannotOpenDocument[] = U"Cannot open document"; // when no more is known
+
 class LVDocViewCallback {
 public:
     virtual ~LVDocViewCallback() = default;
@@ -15,7 +17,7 @@ public:
     virtual void OnLoadFileProgress(int /*percent*/) {} // at most once a second
     virtual void OnLoadFileFirstPagesReady() {}
     virtual void OnLoadFileDone() {}
-    virtual void OnLoadFileFailed(const String32& /*message*/) {}
+    virtual void OnLoadFileFailed(const String32& /*reason*/) {}
 
     virtual void OnFormatBegin() {}
     virtual void OnFormatProgress(int /*percent*/) {}

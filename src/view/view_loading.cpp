@@ -8,6 +8,7 @@
 #include "core/paths.h"
 #include "core/text/string_convert.h"
 #include "core/text/string_list.h"
+#include "core/translation/translator.h"
 #include "dom/build/html_filter.h"
 #include "dom/cache/cache_directory.h"
 #include "dom/document.h"
@@ -25,17 +26,15 @@ constexpr int kMinCachedFileSize = 30000; // a smaller book is parsed sooner tha
 
 constexpr int kLanguageSampleLength = 20000;
 
-constexpr Char32 kCannotOpen[] = U"Cannot open document";
-
-const Char32* reasonOf(ImportResult failure)
+String32 reasonOf(ImportResult failure)
 {
     switch (failure) {
     case ImportResult::Protected:
-        return U"This book is protected";
+        return translateToString32("This book is protected");
     case ImportResult::UnsupportedVariant:
-        return U"This variant of the format is not supported";
+        return translateToString32("This variant of the format is not supported");
     default:
-        return kCannotOpen;
+        return kCannotOpenDocument;
     }
 }
 
@@ -137,13 +136,13 @@ bool LVDocView::LoadDocumentFromArchive(const String32& path, bool headerOnly)
     if (std::optional<BookFile> book = BookFile::open(path))
         return loadBook(std::move(*book), headerOnly);
     if (_callback)
-        _callback->OnLoadFileFailed(kCannotOpen);
+        _callback->OnLoadFileFailed(kCannotOpenDocument);
     return false;
 }
 
 bool LVDocView::LoadDocument(const LVStreamRef& stream, const String32& fileName, bool headerOnly)
 {
-    return stream ? loadBook(BookFile(stream, fileName), headerOnly) : failLoading(kCannotOpen);
+    return stream ? loadBook(BookFile(stream, fileName), headerOnly) : failLoading(kCannotOpenDocument);
 }
 
 bool LVDocView::loadBook(BookFile book, bool headerOnly)
@@ -160,7 +159,7 @@ bool LVDocView::loadBook(BookFile book, bool headerOnly)
 
     const FoundFormat format = _book.findFormat();
     if (!format.reader)
-        return failLoading(kCannotOpen);
+        return failLoading(kCannotOpenDocument);
     _parts = _book.openParts(format);
     prepareDocument(format);
 

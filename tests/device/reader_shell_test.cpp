@@ -135,6 +135,18 @@ TEST_F(ReaderShell, SaysWhyItCannotStart)
     EXPECT_FALSE(hasMarker(".opened"));
 }
 
+TEST_F(ReaderShell, SaysWhyABookIsRefused)
+{
+    // A MOBI book whose record 0 names a kind of encryption.
+    std::string bytes(78, '\0');
+    bytes.replace(60, 8, "BOOKMOBI");
+    bytes[77] = 1;
+    bytes += std::string("\0\0\0\x56\0\0\0\0", 8) + std::string("\0\2\0\0\0\0\0\1\0\1\x10\0\0\2\0\0", 16);
+    device.write("/mnt/ext1/Books/locked.mobi", bytes);
+    EXPECT_EQ(device.run("/mnt/ext1/Books/locked.mobi", "").lines("message"),
+              (Lines{"message 3|Lorivanter|This book is protected", "message 3|Lorivanter|Cannot open the file"}));
+}
+
 TEST_F(ReaderShell, RefusesAnotherDevice)
 {
     for (const char* facts : {"model=Quorvel 900Z", "firmware=U100A.6.9.1"}) {
