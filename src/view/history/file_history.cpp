@@ -2,6 +2,7 @@
 
 #include <ctime>
 
+#include "core/files.h"
 #include "core/paths.h"
 #include "dom/document.h"
 #include "view/history/position_texts.h"
@@ -14,6 +15,13 @@ ZRHistoryBookmark::ZRHistoryBookmark(BookmarkKind kind, const ldomXPointerBase& 
 }
 
 // -- one book ---------------------------------------------------------------------------------------------------------
+
+void ZRHistoryEntry::setFile(const String32& path, uint32_t size)
+{
+    fileName = LVPathFileName(path);
+    filePath = LVPathDirectoryPart(path, false);
+    fileSize = size;
+}
 
 ZRHistoryBookmark* ZRHistoryEntry::findShortcutBookmark(int number) const
 {
@@ -56,6 +64,19 @@ ZRHistoryBookmark* ZRHistoryEntry::setShortcutBookmark(int number, const ldomXPo
 
 // -- all books --------------------------------------------------------------------------------------------------------
 
+void ZRFileHist::followFile(const String32& path, uint32_t fileSize, const String32& title)
+{
+    if (indexOf(path, fileSize) >= 0)
+        return;
+    const auto isSameBook = [&](const ZRHistoryEntry* entry) {
+        const bool isReplaced = entry->fullPath() == path;
+        const bool isRenamed = entry->fileSize == fileSize && !LVIsExistingFile(entry->fullPath());
+        return (isReplaced || isRenamed) && entry->title == title;
+    };
+    if (const auto entry = std::ranges::find_if(_entries, isSameBook); entry != _entries.end())
+        (*entry)->setFile(path, fileSize);
+}
+
 ZRHistoryEntry* ZRFileHist::savePosition(const String32& path, uint32_t fileSize, const String32& title,
                                          const String32& author, const String32& series,
                                          const ldomXPointerBase& position)
@@ -64,9 +85,7 @@ ZRHistoryEntry* ZRFileHist::savePosition(const String32& path, uint32_t fileSize
     if (index < 0)
         _entries.insert(0, new ZRHistoryEntry);
     ZRHistoryEntry* entry = moveToFront(std::max(index, 0));
-    entry->fileName = LVPathFileName(path);
-    entry->filePath = LVPathDirectoryPart(path, false);
-    entry->fileSize = fileSize;
+    entry->setFile(path, fileSize);
     entry->title = title;
     entry->author = author;
     entry->series = series;

@@ -45,6 +45,7 @@ struct ZRHistoryEntry {
     ZRHistoryBookmark* setShortcutBookmark(int number, const ldomXPointerBase& position);
 
     String32 fullPath() const { return filePath + fileName; }
+    void setFile(const String32& path, uint32_t size);
 
     String32 fileName;
     String32 filePath; // the folder, with its delimiter
@@ -59,6 +60,9 @@ struct ZRHistoryEntry {
 // A book is known by the name and the size of its file, so it keeps its place when it moves to another folder.
 class ZRFileHist {
 public:
+    // When the book has no entry, gives it the one that it had before its file was replaced or renamed.
+    void followFile(const String32& path, uint32_t fileSize, const String32& title);
+
     // The book's entry comes to the front. An unset position leaves the stored one as it is.
     ZRHistoryEntry* savePosition(const String32& path, uint32_t fileSize, const String32& title, const String32& author,
                                  const String32& series, const ldomXPointerBase& position);

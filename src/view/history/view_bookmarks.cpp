@@ -64,6 +64,7 @@ void LVDocView::restorePosition()
 {
     if (fileName().isEmpty())
         return;
+    _history.followFile(fileName(), fileSize(), bookTitle());
     checkRender(); // the layout may add the boxes that an old path counts
     const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize());
     const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize());

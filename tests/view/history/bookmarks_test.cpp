@@ -91,6 +91,34 @@ TEST_F(Bookmarks, TheHistoryFileGivesBackEverythingOrNothing)
     EXPECT_EQ(history.entries().count(), 2);
 }
 
+TEST_F(Bookmarks, ABookKeepsThemWhenItsFileIsReplacedOrRenamed)
+{
+    const auto reopen = [&](const std::string& name, const std::string& bytes) {
+        ASSERT_TRUE(open(name, bytes));
+        view.restorePosition();
+    };
+    view.goLink(U"#c3");
+    view.saveShortcutBookmark(5);
+    const std::string corrected = novel() + "<!-- corrected -->";
+    reopen("tides.fb2", corrected);
+    EXPECT_TRUE(shows("Chapter 3"));
+
+    std::filesystem::rename(folder.file("tides.fb2"), folder.file("Tides by Lee.fb2"));
+    reopen("Tides by Lee.fb2", corrected);
+    EXPECT_TRUE(shows("Chapter 3"));
+    EXPECT_TRUE(view.savePosition()->findShortcutBookmark(5));
+    EXPECT_EQ(view.history().entries().count(), 1);
+
+    reopen("copy.fb2", corrected); // the other file is still there
+    EXPECT_TRUE(shows("Chapter 1"));
+    std::string another = novel();
+    another.replace(another.find("Tides"), 5, "Tales");
+    reopen("copy.fb2", another);
+    EXPECT_TRUE(shows("Chapter 1"));
+    view.savePosition();
+    EXPECT_EQ(view.history().entries().count(), 2);
+}
+
 TEST_F(Bookmarks, NotesAreExportedAsATextThatOpensAsABook)
 {
     const std::string path = folder.file("notes/tides.fb2.bmk.txt");
