@@ -4,6 +4,7 @@
 
 #include <cstdio>
 #include <ctime>
+#include <ranges>
 
 #include "core/doc_properties.h"
 #include "graphics/battery_state.h"
@@ -42,11 +43,11 @@ String32 fitTextWithEllipsis(const String32& text, LVFont& font, int maxWidth)
     constexpr int kMaxShownLength = 500; // no screen shows more; a title may be a whole paragraph
     if (text.length() <= kMaxShownLength && font.textWidth(text) <= maxWidth)
         return text;
-    for (int length = std::min(text.length() - 1, kMaxShownLength); length >= 2; --length) {
-        if (const String32 shortened = text.substr(0, length) + U"..."; font.textWidth(shortened) <= maxWidth)
-            return shortened;
-    }
-    return {};
+    const auto shortened = [&](int length) { return text.substr(0, length) + U"..."; };
+    const auto fits = [&](int length) { return font.textWidth(shortened(length)) <= maxWidth; };
+    const std::ranges::iota_view lengths(2, std::clamp(text.length(), 2, kMaxShownLength + 1));
+    const auto tooLong = std::ranges::partition_point(lengths, fits);
+    return tooLong == lengths.begin() ? String32() : shortened(*std::ranges::prev(tooLong));
 }
 
 String32 batteryText(int level, bool isCharging)
