@@ -418,6 +418,8 @@ private:
     const PropsHandle _docProps = createEmptyProps(); // shared with the document
     DocFormat _docFormat = DocFormatNone;
     bool _isSwappedToCache = false;
+    // Else a file of exported notes is all that is left of those that the history has forgotten, and must stay.
+    bool _ownsExportedNotes = false;
 
     // What shapes the layout.
     int _width = 400;

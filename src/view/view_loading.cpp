@@ -292,6 +292,7 @@ void LVDocView::closeDocument()
     _posY = _pageIndex = 0;
     _pages = {};
     _navigation = {};
+    _ownsExportedNotes = false;
     forgetChapters();
     requestRender();
 

@@ -10,7 +10,7 @@ ZRCitesMenu::ZRCitesMenu(ZRGUIWindowManager* wm, LVDocView* view, int pageSize, 
     const ZRHistoryEntry* book = _view.currentHistoryRecord();
     for (int index = 0; book && index < book->bookmarks.count(); ++index) {
         ZRHistoryBookmark* bookmark = book->bookmarks[index];
-        if (bookmark->kind != BookmarkKind::Comment && bookmark->kind != BookmarkKind::Correction)
+        if (!bookmark->isNote())
             continue;
         if (auto row = std::make_unique<ZRBookmarkMenuItem>(this, index, _view, bookmark); row->bookmark())
             addItem(std::move(row));

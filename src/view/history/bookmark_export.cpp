@@ -46,7 +46,7 @@ String8 exportTextOf(const ZRHistoryEntry& book)
 {
     String8 text;
     for (const ZRHistoryBookmark* note : book.bookmarks) {
-        if (note->kind != BookmarkKind::Comment && note->kind != BookmarkKind::Correction)
+        if (!note->isNote())
             continue;
         if (text.isEmpty())
             addHead(text, book);
@@ -102,8 +102,11 @@ bool LVDocView::exportBookmarks(const String32& target)
     if (fileHolds(path, text))
         return true;
     if (text.isEmpty()) {
-        LVUnlinkFile(path);
+        if (_ownsExportedNotes)
+            LVUnlinkFile(path);
         return false;
     }
-    return LVSaveFileAtomically(path, LVMemoryStreamFromArray(text), false);
+    const bool isSaved = LVSaveFileAtomically(path, LVMemoryStreamFromArray(text), /*keepBackup=*/!_ownsExportedNotes);
+    _ownsExportedNotes |= isSaved;
+    return isSaved;
 }

@@ -62,6 +62,11 @@ ZRHistoryBookmark* ZRHistoryEntry::setShortcutBookmark(int number, const ldomXPo
     return bookmark;
 }
 
+bool ZRHistoryEntry::hasNotes() const
+{
+    return std::ranges::any_of(bookmarks, &ZRHistoryBookmark::isNote);
+}
+
 // -- all books --------------------------------------------------------------------------------------------------------
 
 void ZRFileHist::followFile(const String32& path, uint32_t fileSize, const String32& title)

@@ -23,6 +23,7 @@ struct ZRHistoryBookmark {
     ZRHistoryBookmark(BookmarkKind kind, const ldomXPointerBase& position); // of a laid-out document, made now
 
     bool operator==(const ZRHistoryBookmark&) const = default;
+    bool isNote() const { return kind == BookmarkKind::Comment || kind == BookmarkKind::Correction; }
 
     BookmarkKind kind = BookmarkKind::LastPosition;
     String32 startText; // positions in their text form; only comments and corrections have an end
@@ -43,6 +44,8 @@ struct ZRHistoryEntry {
     int firstFreeShortcut() const; // like the next, -1 when there is none
     int lastUsedShortcut() const;
     ZRHistoryBookmark* setShortcutBookmark(int number, const ldomXPointerBase& position);
+
+    bool hasNotes() const; // comments or corrections
 
     String32 fullPath() const { return filePath + fileName; }
     void setFile(const String32& path, uint32_t size);

@@ -68,6 +68,7 @@ void LVDocView::restorePosition()
     checkRender(); // the layout may add the boxes that an old path counts
     const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize());
     const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize());
+    _ownsExportedNotes = entry && entry->hasNotes();
     if (!position.isSet()) {
         ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",
                          string32ToUtf8(fileName()).data(), int(fileSize()));

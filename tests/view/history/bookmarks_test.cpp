@@ -140,3 +140,29 @@ TEST_F(Bookmarks, NotesAreExportedAsATextThatOpensAsABook)
     EXPECT_EQ(view.docFormat(), DocFormatBookmarks);
     EXPECT_NE(viewer.visibleText().find("why?"), std::string::npos);
 }
+
+TEST_F(Bookmarks, ExportedNotesOutlastTheHistoryThatHeldThem)
+{
+    const std::string path = folder.file("tides.fb2.bmk.txt");
+    citeSentence(U"why?");
+    ASSERT_TRUE(view.exportBookmarks({}));
+    const std::string notes = readFile(path);
+
+    view.history().removeAllEntries();
+    ASSERT_TRUE(viewer.open(folder.file("tides.fb2")));
+    view.restorePosition();
+    view.exportBookmarks({});
+    EXPECT_EQ(readFile(path), notes);
+    for (const Char32* comment : {U"new", U"newer"}) {
+        citeSentence(comment);
+        ASSERT_TRUE(view.exportBookmarks({}));
+    }
+    EXPECT_NE(readFile(path).find("newer"), std::string::npos);
+    EXPECT_EQ(readFile(path + ".bak"), notes);
+
+    ASSERT_TRUE(viewer.open(folder.file("tides.fb2")));
+    view.restorePosition();
+    view.replaceBookmarks({});
+    view.exportBookmarks({});
+    EXPECT_FALSE(std::filesystem::exists(path));
+}
