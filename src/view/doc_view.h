@@ -365,10 +365,13 @@ private:
     int firstPageOfScreen(int index) const { return index - index % pagesOnScreen(); }
     int pageSlots() const;
     int pageStartY(int index) const;
+    int lastScrollY();
     void scrollTo(int y, int maxY, bool updatePosition);
+    void showPageAt(int y, bool updatePosition);
     void showPlace(int y, int pageIndex, bool updatePosition);
     ldomXPointerBase positionAtY(int y, int direction);
     ldomXPointerBase firstPositionOn(const PageEntry& page);
+    static ldomXPointerBase lastCharBefore(const ldomXPointerBase& end);
     LVRef<ldomXRange> rangeBetween(int top, int bottom);
 
     // view_contents.cpp

@@ -12,7 +12,7 @@ bool LVDocView::doCommand(int command, int parameter)
         if (isPageMode())
             jumpToY(y);
         else
-            scrollTo(y, docFullHeight() - scrollBand().height(), true); // as far as the last line
+            scrollTo(y, lastScrollY(), true);
         return getDocY() != oldY;
     };
 

@@ -39,7 +39,7 @@ void LVDocView::syncPosition()
     if (isPageMode())
         jumpToPage(_position.isSet() ? _pages.pageIndexAtY(y) : 0, !_position.isSet());
     else
-        scrollTo(y, docFullHeight() - scrollBand().height(), false);
+        scrollTo(y, lastScrollY(), false);
 }
 
 void LVDocView::jumpToPointer(const ldomXPointerBase& position)
@@ -91,15 +91,28 @@ bool LVDocView::moveByScreens(int count)
         jumpToPage(stepped(oldPage, pagesOnScreen()));
         return _pageIndex != oldPage;
     }
-    const int band = scrollBand().height();
-    scrollTo(stepped(oldY, band), docFullHeight() - band, true);
+    scrollTo(stepped(oldY, scrollBand().height()), lastScrollY(), true);
     return _posY != oldY;
+}
+
+// Where the screen ends with the book.
+int LVDocView::lastScrollY()
+{
+    return docFullHeight() - scrollBand().height();
 }
 
 void LVDocView::scrollTo(int y, int maxY, bool updatePosition)
 {
     y = std::max(std::min(y, maxY), 0);
     showPlace(y, _pages.pageIndexAtY(y), updatePosition);
+}
+
+// Leaves the place alone when the page is on the screen.
+void LVDocView::showPageAt(int y, bool updatePosition)
+{
+    const int page = _pages.pageIndexAtY(y);
+    if (const int first = currentPageIndex(); page < first || page >= first + pagesOnScreen())
+        jumpToPage(page, updatePosition);
 }
 
 void LVDocView::showPlace(int y, int pageIndex, bool updatePosition)
@@ -150,8 +163,7 @@ int LVDocView::nextScreenY()
     syncPosition();
     if (isPageMode())
         return pageStartY(_pageIndex + pagesOnScreen());
-    const int band = scrollBand().height();
-    return std::max(std::min(_posY + band, docFullHeight() - band), 0);
+    return std::max(std::min(_posY + scrollBand().height(), lastScrollY()), 0);
 }
 
 int LVDocView::scrollPosToY(int scrollPos)
@@ -315,16 +327,18 @@ LVRef<ldomXRange> LVDocView::rangeOfPage(int index)
     return rangeBetween(_pages[index].start, _pages[index].end());
 }
 
+// Where a line ends the next one begins, and that may be on the next page.
+ldomXPointerBase LVDocView::lastCharBefore(const ldomXPointerBase& end)
+{
+    return end.atTextNode() && end.offset() > 0 ? ldomXPointerBase(end.node(), end.offset() - 1) : end;
+}
+
 LVRef<ldomXRange> LVDocView::rangeBetween(int top, int bottom)
 {
     TopFinder topOf;
     const auto isInside = [&](const ldomXPointerBase& position) {
         const int y = topOf(position);
         return y >= top && y < bottom;
-    };
-    // Where a line ends the next one begins, and that may be on the next page.
-    const auto lastCharBefore = [](const ldomXPointerBase& end) {
-        return end.atTextNode() && end.offset() > 0 ? ldomXPointerBase(end.node(), end.offset() - 1) : end;
     };
     for (int startY = top; startY < bottom; ++startY) {
         const ldomXPointerBase start = positionAtY(startY, kPointForwardToLineStart);

@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "dom/document.h"
+#include "dom/page/shown_place.h"
 
 namespace {
 
@@ -128,26 +129,22 @@ int LVDocView::selectionRoom() const
 
 void LVDocView::keepStartInView(const ldomXRange& selection)
 {
-    const int startY = selection.start().screenPoint().y;
+    const int startY = shownTopOf(selection.start());
+    if (isPageMode())
+        return showPageAt(startY, true);
     const int start = startY - getDocY();
     const int end = selection.end().screenPoint().y - getDocY();
-    if (isPageMode()) {
-        if (start < 0 || start >= selectionRoom())
-            jumpToY(startY);
-    } else if (start < 2 * _fontSize || start > selectionRoom() * 3 / 4 || end > selectionRoom()) {
-        jumpToY(startY - _fontSize);
-    }
+    if (start < 2 * _fontSize || start > selectionRoom() * 3 / 4 || end > selectionRoom())
+        scrollTo(startY - _fontSize, lastScrollY(), true);
 }
 
 void LVDocView::keepEndInView(const ldomXRange& selection)
 {
-    const int endY = selection.end().screenPoint().y;
+    const int endY = shownTopOf(lastCharBefore(selection.end()));
+    if (isPageMode())
+        return showPageAt(endY, false);
     const int end = endY - getDocY();
     const int lowest = selectionRoom() * 3 / 4;
-    if (isPageMode()) {
-        if (end < 0 || end >= selectionRoom())
-            jumpToY(endY, false);
-    } else if (end > lowest - 2 * _fontSize) {
-        jumpToY(endY + _fontSize - lowest, false);
-    }
+    if (end < 0 || end > lowest - 2 * _fontSize)
+        scrollTo(endY + _fontSize - lowest, lastScrollY(), false);
 }

@@ -321,6 +321,27 @@ TEST_F(Reading, SentencesAndWordsAreSelectedByCommands)
     EXPECT_TRUE(view.document()->selections().isEmpty());
 }
 
+TEST_F(Reading, ASelectionThatMovesOnStaysInView)
+{
+    ASSERT_TRUE(open("short.html", "<html><body><p>One. Two.</p><p style='page-break-before: always'>Three. Four.</p>"
+                                   "<p style='page-break-before: always'>Five.</p>"));
+    const auto selectionIsShown = [&] {
+        const int y = view.document()->selections()[0]->start().screenPoint().y;
+        const Rect shown = view.getVisibleDocRect();
+        return y >= shown.top && y < shown.bottom;
+    };
+    view.doCommand(DCMD_SENTENCE_SELECT_FIRST);
+    for (int sentence = 2; sentence <= 5; ++sentence) {
+        ASSERT_TRUE(view.doCommand(DCMD_SENTENCE_SELECT_NEXT));
+        EXPECT_TRUE(selectionIsShown()) << sentence;
+    }
+    ASSERT_TRUE(open("tides.fb2", novel(1)));
+    view.setViewMode(ViewMode::Scroll);
+    view.doCommand(DCMD_SENTENCE_SELECT_FIRST);
+    while (view.doCommand(DCMD_SENTENCE_SELECT_NEXT))
+        EXPECT_TRUE(selectionIsShown());
+}
+
 TEST_F(Reading, APageDrawnInAdvanceLooksLikeOneDrawnNow)
 {
     set(Setting::kShowClock, "0");
