@@ -321,7 +321,7 @@ private:
     void prepareDocument(const FoundFormat& format);
     bool loadFromCache(const FoundFormat& format);
     bool failLoading(const String32& reason);
-    void reloadBook();
+    void reloadBook(); // the place and the way back stay
 
     // view_settings.cpp
     void applyFontModes();

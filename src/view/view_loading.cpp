@@ -224,13 +224,13 @@ bool LVDocView::failLoading(const String32& reason)
     return false;
 }
 
-// The paragraphs may come out otherwise, so the place is found again by its share of the book.
 void LVDocView::reloadBook()
 {
-    const int percent = bookPercent(getDocY(), docFullHeight());
+    const NavigationHistory wayBack = _navigation;
     savePosition();
     if (loadBook(_book, false))
-        jumpToY(int(int64_t(docFullHeight()) * percent / kWholeBook));
+        restorePosition();
+    _navigation = wayBack;
 }
 
 // -- documents that are no books --------------------------------------------------------------------------------------

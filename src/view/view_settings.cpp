@@ -144,8 +144,13 @@ bool LVDocView::applyBaseWeight(int weight)
 bool LVDocView::applyTextFormat(bool preformatted)
 {
     applyIntProp(kPreformattedText, preformatted);
-    if (_docFormat == DocFormatText && _document->docFlag(DOC_FLAG_PREFORMATTED_TEXT) != preformatted)
-        reloadBook();
+    if (_docFormat != DocFormatText || _document->docFlag(DOC_FLAG_PREFORMATTED_TEXT) == preformatted)
+        return true;
+    // Its paragraphs come out otherwise, so the place is found again by its share of the book.
+    const int percent = bookPercent(getDocY(), docFullHeight());
+    reloadBook();
+    _navigation = {};
+    jumpToY(int(int64_t(docFullHeight()) * percent / kWholeBook));
     return true;
 }
 
@@ -229,14 +234,9 @@ void LVDocView::applyPageGeometry()
 void LVDocView::applyDocumentOptions()
 {
     const bool wantsBookStyles = _props->boolOr(kEmbeddedStyles, true);
-    if (hasOpenDocument() && _document->docFlag(DOC_FLAG_ENABLE_INTERNAL_STYLES) != wantsBookStyles) {
-        // They have shaped the tree: it has lost the spaces between what they make blocks.
-        const NavigationHistory wayBack = _navigation;
-        savePosition();
-        if (loadBook(_book, false))
-            restorePosition();
-        _navigation = wayBack;
-    }
+    // They have shaped the tree: it has lost the spaces between what they make blocks.
+    if (hasOpenDocument() && _document->docFlag(DOC_FLAG_ENABLE_INTERNAL_STYLES) != wantsBookStyles)
+        reloadBook();
     if (_document)
         setDocumentOptions();
     requestRender();
