@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/log.h"
+#include "gui/page_swipe.h"
 #include "view/doc_view_commands.h"
 
 namespace {
@@ -194,6 +195,26 @@ bool ZRMenu::onKeyPressed(int key, int flags)
 {
     ZRGUIWindowBase::onKeyPressed(key, flags);
     return true;
+}
+
+// A swipe that ends on a row must not choose it: it would throw the reader out of the contents, into some chapter.
+bool ZRMenu::onTouchEvent(int x, int y, int action)
+{
+    if (action == ZRTOUCH_DOWN)
+        _downPoint = {x, y};
+    const int pages = action == ZRTOUCH_UP ? pagesSwipedTo({x, y}) : 0;
+    if (pages == 0)
+        return ZRGUIWindowBase::onTouchEvent(x, y, action);
+
+    ZRGUIWindowBase::onTouchEvent(_rect.left - 1, y, ZRTOUCH_MOVE); // leaves no button pressed
+    turnPageWithHover(currentPageIndex() + pages, pages * _pageSize);
+    return true;
+}
+
+int ZRMenu::pagesSwipedTo(Point up) const
+{
+    const bool isLevel = std::abs(up.x - _downPoint.x) > std::abs(up.y - _downPoint.y);
+    return isLevel ? pagesSwiped(_downPoint, up, _rect.width()) : 0;
 }
 
 bool ZRMenu::onCommand(int command, int param)

@@ -62,6 +62,7 @@ public:
     // -- choosing and closing: after any of these the menu may be gone ------------------------------------------------
 
     bool onKeyPressed(int key, int flags) override;
+    bool onTouchEvent(int x, int y, int action) override;
     bool onCommand(int command, int param) override;
     virtual bool onItemSelect(int index, int param);
 
@@ -167,6 +168,7 @@ private:
     bool onSettingsCommand(int command, int param);
     bool onPagingCommand(int command, int param);
     bool navigate(int button);
+    int pagesSwipedTo(Point up) const;
     void turnPageWithHover(int page, int hoverShift);
     void turnPageBack(int param);
     void chooseSubMenu(ZRMenu& subMenu);
@@ -195,6 +197,7 @@ private:
     FontRef _valueFont; // for a skin without a style of values
     ZRMenuSkinRef _menuSkin;
     String32 _menuSkinName; // under which it was found
+    Point _downPoint;
     bool _stepInPlace = false;
 
     // Of the root of a settings screen.

@@ -153,6 +153,27 @@ TEST_F(Menus, TheRowUnderTheFingerIsChosen)
     EXPECT_EQ(posted, (Commands{{kFirstRowId + 15, 0}}));
 }
 
+TEST_F(Menus, ASwipeTurnsThePageAndChoosesNothing)
+{
+    const int farther = screen.getWidth() / 4;
+    ZRMenu& menu = showCommands(25);
+    const struct {
+        int distance;
+        int top;
+    } swipes[] = {{-farther, kRows}, {-farther, 2 * kRows}, {-farther, 2 * kRows},
+                  {farther, kRows},  {farther, 0},          {farther, 0}};
+    for (const auto& swipe : swipes) {
+        const Point down = onRow(menu.getTopItem() + 1);
+        touch(down, ZRTOUCH_DOWN);
+        touch({down.x + swipe.distance, down.y}, ZRTOUCH_MOVE);
+        touch({down.x + swipe.distance, down.y}, ZRTOUCH_UP);
+        EXPECT_EQ(menu.getTopItem(), swipe.top);
+        EXPECT_EQ(menu.getHoverIndex(), swipe.top + 1);
+        EXPECT_TRUE(panelIsUpToDate());
+    }
+    EXPECT_EQ(posted, Commands());
+}
+
 TEST_F(Menus, EveryRowTakesTapsWhenAMenuReopensOnAnotherPage)
 {
     std::vector<int> values(kRows + 2);
