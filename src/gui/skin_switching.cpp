@@ -1,11 +1,26 @@
 // The window manager's skin and the key maps that come with it.
+#include "core/log.h"
 #include "core/paths.h"
+#include "core/text/string_convert.h"
 #include "gui/skin/built_in_skin.h"
 #include "gui/skin/skin_file.h"
 #include "gui/window_manager.h"
 #include "stream/open_path.h"
 
 String32 currentSkinFileName;
+
+namespace {
+
+// Without them there would be no way to choose another skin.
+bool hasMenus(ZRSkinContainer& skin, const String32& name)
+{
+    if (skin.hasItem(U"#main") && skin.hasItem(U"#settings"))
+        return true;
+    ZRLog::writeError("cannot use skin %s: it has no menu \"main\" or \"settings\"", string32ToUtf8(name).data());
+    return false;
+}
+
+} // namespace
 
 void ZRGUIWindowManager::setSkin(LVCountedRef<ZRSkinContainer> skin)
 {
@@ -41,7 +56,7 @@ bool ZRGUIWindowManager::loadSkinByName(const String32& name)
 {
     const ZRSkinListItem* item = _skinList.findByName(name);
     const ZRSkinRef skin = item ? item->openSkin() : ZRSkinRef();
-    if (!skin)
+    if (!skin || !hasMenus(*skin, name))
         return false;
     adoptSkin(item->getPath(), skin);
     return true;

@@ -340,8 +340,11 @@ class SkinSwitchingTest : public WindowManagerTest {
 protected:
     SkinSwitchingTest()
     {
+        const std::string begin = "<?xml version='1.0'?><ZRQSkin><window id='a'/><menu id='main'/>";
         std::filesystem::create_directory(folder.file("good.zrqskin"));
-        writeFile(folder.file("good.zrqskin/zrqskin.xml"), "<?xml version='1.0'?><ZRQSkin><window id='a'/></ZRQSkin>");
+        std::filesystem::create_directory(folder.file("partial.zrqskin"));
+        writeFile(folder.file("good.zrqskin/zrqskin.xml"), begin + "<menu id='settings'/></ZRQSkin>");
+        writeFile(folder.file("partial.zrqskin/zrqskin.xml"), begin + "</ZRQSkin>");
         writeFile(folder.file("good.zrqskin/keymaps.ini"), "[tools]\n1=CLOSE\n");
         writeFile(folder.file("damaged.zrqskin"), "PK");
         writeFile(folder.file("keydefs.ini"), "CLOSE=500\n");
@@ -354,15 +357,15 @@ protected:
 
 TEST_F(SkinSwitchingTest, ASkinBringsItsKeyMapsAndADamagedOneOfTheListChangesNothing)
 {
-    ASSERT_EQ(wm.getSkinList().length(), 2);
+    ASSERT_EQ(wm.getSkinList().length(), 3);
     ASSERT_TRUE(wm.loadSkinByName(U"good"));
     EXPECT_EQ(utf8(currentSkinFileName), "good.zrqskin");
     ASSERT_TRUE(wm.getSkinKeyMaps().find("tools"));
     EXPECT_EQ((*wm.getSkinKeyMaps().find("tools"))[0], (KeyAccelerator{1, 0, ACMD_DLG_CLOSE, 0}));
 
     const ZRSkinRef good = wm.getSkin();
-    EXPECT_FALSE(wm.loadSkinByName(U"damaged"));
-    EXPECT_FALSE(wm.loadSkinByName(U"absent"));
+    for (const Char32* unusable : {U"damaged", U"partial", U"absent"})
+        EXPECT_FALSE(wm.loadSkinByName(unusable));
     EXPECT_TRUE(wm.getSkin() == good);
     EXPECT_EQ(wm.peekEvent(), nullptr);
 }
