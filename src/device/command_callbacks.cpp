@@ -67,6 +67,5 @@ void runGestureCommand(int command)
     if (ZRGUIWindowManager* manager = shellState.windowManager) {
         manager->postCommand(command, command == ACMD_GO_LINK ? 0 : gestureCommandParam);
         manager->processAndUpdate();
-        manager->endTouchSwallowing();
     }
 }

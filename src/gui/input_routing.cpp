@@ -73,7 +73,7 @@ bool ZRGUIWindowManager::onKeyPressed(int key, int flags)
 
 bool ZRGUIWindowManager::onTouch(int x, int y, int action)
 {
-    if (_swallowTouches) {
+    if (_swallowTouches && action != ZRTOUCH_DOWN) { // a release that went to someone else must not cost the next tap
         _swallowTouches = action != ZRTOUCH_UP;
         return false;
     }

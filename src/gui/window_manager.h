@@ -62,9 +62,6 @@ public:
     virtual bool onTouch(int x, int y, int action);
     bool sendCommand(int command, int param = 0); // posts no update
 
-    // The rest of a gesture is dropped after a long press. For when its release will go to someone else.
-    void endTouchSwallowing() { _swallowTouches = false; }
-
     // -- posted events ------------------------------------------------------------------------------------------------
 
     void postEvent(std::unique_ptr<ZRGUIEvent> event);
@@ -132,7 +129,7 @@ private:
     EventQueue _events;
     int _orientation = 0;
     bool _stopped = false;
-    bool _swallowTouches = false;
+    bool _swallowTouches = false; // the rest of a gesture, after a long press
 
     LVCountedRef<ZRSkinContainer> _skin;
     String32 _skinPath;

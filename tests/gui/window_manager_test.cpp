@@ -154,11 +154,14 @@ TEST_F(WindowManagerTest, KeysTurnWithTheScreen)
 TEST_F(WindowManagerTest, TheRestOfAGestureIsDroppedAfterALongPress)
 {
     open("book");
-    for (const int action : {ZRTOUCH_DOWN, ZRTOUCH_DOWN_LONG, ZRTOUCH_MOVE, ZRTOUCH_UP, ZRTOUCH_DOWN_LONG})
+    for (const int action : {ZRTOUCH_DOWN, ZRTOUCH_DOWN_LONG, ZRTOUCH_MOVE, ZRTOUCH_UP})
         wm.onTouch(10, 10, action);
-    wm.endTouchSwallowing();
-    wm.onTouch(10, 10, ZRTOUCH_UP);
-    EXPECT_EQ(processed(), (Calls{"book touch 1", "book touch 2", "book touch 2", "book touch 6"}));
+    EXPECT_EQ(processed(), (Calls{"book touch 1", "book touch 2"}));
+
+    // The release of this one goes to another program.
+    for (const int action : {ZRTOUCH_DOWN, ZRTOUCH_DOWN_LONG, ZRTOUCH_DOWN, ZRTOUCH_UP})
+        wm.onTouch(10, 10, action);
+    EXPECT_EQ(processed(), (Calls{"book touch 1", "book touch 2", "book touch 1", "book touch 6"}));
 }
 
 TEST_F(WindowManagerTest, ATouchBesideADialogRaisesTheWindowBelow)

@@ -133,6 +133,11 @@ protected:
         EXPECT_EQ(touch(point, ZRTOUCH_DOWN), Commands{});
         return touch(point, ZRTOUCH_UP);
     }
+    Commands longPress(Point point)
+    {
+        EXPECT_EQ(touch(point, ZRTOUCH_DOWN), Commands{});
+        return touch(point, ZRTOUCH_DOWN_LONG);
+    }
     Rect area(bool (ZRGUIWindowBase::*get)(Rect&))
     {
         Rect rect;
@@ -412,10 +417,8 @@ TEST_F(ToolBarTest, ButtonsPostWhatTheSkinsKeyMapSays)
     window->addControl(std::make_unique<ZRClientControl>(window, window->getRect()));
     EXPECT_EQ(tap({10, 720}), (Commands{{11, 5}}));
     EXPECT_EQ(tap({160, 720}), Commands{});
-    EXPECT_EQ(touch({60, 720}, ZRTOUCH_DOWN_LONG), (Commands{{22, 6}}));
-    wm.endTouchSwallowing();
-    EXPECT_EQ(touch({110, 720}, ZRTOUCH_DOWN_LONG), (Commands{{ACMD_TOOLBAR_BUTTON_LONG, 3}}));
-    wm.endTouchSwallowing();
+    EXPECT_EQ(longPress({60, 720}), (Commands{{22, 6}}));
+    EXPECT_EQ(longPress({110, 720}), (Commands{{ACMD_TOOLBAR_BUTTON_LONG, 3}}));
 
     bar->setEnabled(0, false);
     EXPECT_EQ(tap({10, 720}), Commands{});

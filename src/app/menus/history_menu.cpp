@@ -19,7 +19,6 @@ void handleContextMenu(int command)
     ZRGUIWindowManager& wm = *std::exchange(contextMenuOwner, nullptr)->getWindowManager();
     wm.postCommand(command);
     wm.processAndUpdate();
-    wm.endTouchSwallowing(); // the release of the long press may have gone to the device's menu
 }
 
 // A citation may be pages long.
