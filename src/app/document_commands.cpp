@@ -108,7 +108,7 @@ void V3DocViewWin::goToListedPage(int page)
 {
     page = std::min(page, _docview->totalPages());
     ZRLog::writeTrace("V3DocViewWin::onCommand(): page = %d", page);
-    if (onCommand(ACMD_GO_PAGE, page))
+    if (ZRViewDialog::onCommand(ACMD_GO_PAGE, page)) // the device's window would update the panel too
         _wm->update(true, true);
 }
 
