@@ -14,10 +14,9 @@
 
 namespace {
 
-int commandOf(const LVRef<KeyAcceleratorTable>& table, int key, int flags)
+const KeyAccelerator* findKey(const LVRef<KeyAcceleratorTable>& table, int key, int flags)
 {
-    const KeyAccelerator* entry = table ? table->find(key, flags) : nullptr;
-    return entry && entry->command != ACMD_IGNORE ? entry->command : ZRQuorvelWindowManager::kUnboundKey;
+    return table ? table->find(key, flags) : nullptr;
 }
 
 } // namespace
@@ -54,8 +53,11 @@ int ZRQuorvelWindowManager::findKeyCommand(int key, int flags) const
         const auto* window = dynamic_cast<const ZRGUIWindowBase*>(getWindow(index));
         if (!window || !window->isVisible())
             continue;
-        if (const int command = commandOf(window->getAccelerators(), key, flags); command != kUnboundKey)
-            return command;
+        const KeyAccelerator* entry = findKey(window->getAccelerators(), key, flags);
+        if (entry && entry->command != ACMD_IGNORE)
+            return entry->command;
+        if (!entry && !window->passesKeys())
+            break;
     }
     return kUnboundKey;
 }
@@ -71,7 +73,8 @@ bool ZRQuorvelWindowManager::onKeyPressed(int key, int flags)
 // Moving on or leaving drops the look-up that waits; OK wants it at once.
 void ZRQuorvelWindowManager::endTranslateWaitFor(int key, int flags)
 {
-    const int command = commandOf(getAccTables().find("dict"), key, flags);
+    const KeyAccelerator* entry = findKey(getAccTables().find("dict"), key, flags);
+    const int command = entry ? entry->command : kUnboundKey;
     const bool moves = command >= QV_CMD_LEFT && command <= QV_CMD_DOWN;
     if (!moves && command != ACMD_DLG_CLOSE && command != ACMD_DLG_OK)
         return;

@@ -14,7 +14,7 @@ public:
     // Turns to the orientation, in quarter turns, and draws the logo; the next update shows it.
     void showLogoScreen(int angle);
 
-    int findKeyCommand(int key, int flags) const; // of the topmost visible window that binds it, or kUnboundKey
+    int findKeyCommand(int key, int flags) const; // what the window that gets the key binds to it, or kUnboundKey
     bool onKeyPressed(int key, int flags) override;
 
     String32 translateString(const char* key, const char* defaultText) override;

@@ -186,8 +186,11 @@ bool onKeyEvent(int type, int key, int repeats)
         onKeyDown(key);
         return true;
     }
-    if (std::exchange(pressedKey, kNoKey) == key)
+    if (key == pressedKey) {
+        if (type == EVT_KEYRELEASE)
+            pressedKey = kNoKey;
         return false;
+    }
 
     if (type == EVT_KEYREPEAT)
         onKeyRepeat(key, repeats);

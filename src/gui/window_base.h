@@ -37,6 +37,7 @@ public:
 
     void setAccelerators(LVRef<KeyAcceleratorTable> table) { _acceleratorTable = std::move(table); }
     LVRef<KeyAcceleratorTable> getAccelerators() const { return _acceleratorTable; }
+    bool passesKeys() const { return _passKeys; }
 
     bool dispatchEvent(ZRGUIEvent* event) override;
     bool onKeyPressed(int key, int flags) override;

@@ -100,6 +100,16 @@ TEST_F(BookWindow, TapsSwipesAndHeldKeysTurnPages)
     EXPECT_EQ(pagesTold(run(script)), expected);
 }
 
+// Only the page behind the menus knows these keys held.
+TEST_F(BookWindow, AKeyHeldInAMenuCountsOnceAndTurnsNoPages)
+{
+    const std::string chooseSecondChapter = "key 108\n hold 108 3\n note choose\n key 352\n note told\n";
+    const std::string closeMenu = "hold 352 1\n hold 24 6\n";
+    const ReaderRun result = run(chooseSecondChapter + kTellPage + "hold 25 3\n" + closeMenu + kTellPage);
+    EXPECT_EQ(pagesTold(result), (Pages{2, 22}));
+    EXPECT_EQ(result.after("note choose").log, Texts{"soft"});
+}
+
 TEST_F(BookWindow, AHeldKeyShowsOnlyANumberAndNeverFlashes)
 {
     setSettings("zrengine.display.full.update.interval=1\n");

@@ -26,6 +26,7 @@ bool isDialogShown()
 ZRQuorvelDravikWindow::ZRQuorvelDravikWindow(ZRGUIWindowManager* wm) : ZRGUIWindowBase(wm)
 {
     _fullscreen = false;
+    _passKeys = true;
     _rect = {};
 }
 
