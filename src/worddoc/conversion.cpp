@@ -92,6 +92,7 @@ private:
     void writeSeparator();
 
     void passRecords(const WordTextChar& character);
+    void followField(uint16_t code);
     char32_t translate(const WordTextChar& character, WordTextKind kind);
     void convert(char32_t code, const WordTextChar& character);
 
@@ -129,7 +130,7 @@ private:
     const WordSectionInfo* _section = wordFindSection(nullptr, 0);
 
     WordOutputLine _line;
-    bool _insideFieldCode = false;
+    int _fieldsInCode = 0; // the one whose code is being read, and those that the code holds
     bool _atParagraphStart = true;
     bool _afterPageBreak = false;
     int _endnoteCount = 0;
@@ -186,7 +187,8 @@ void Conversion::endText()
     endList();
     wordOutCloseTable(_diagram);
     endParagraph();
-    _insideFieldCode = _insideRow = _tableOpen = false;
+    _fieldsInCode = 0;
+    _insideRow = _tableOpen = false;
 }
 
 void Conversion::writeSeparator()
@@ -215,11 +217,18 @@ void Conversion::passRecords(const WordTextChar& character)
 }
 
 // Of a field only its result is shown, which stands behind the separator.
+void Conversion::followField(uint16_t code)
+{
+    if (code == FieldBegin)
+        ++_fieldsInCode;
+    else if (_fieldsInCode > 0 && (code == FieldEnd || (code == FieldSeparator && _fieldsInCode == 1)))
+        --_fieldsInCode;
+}
+
 char32_t Conversion::translate(const WordTextChar& character, WordTextKind kind)
 {
-    if (character.code == FieldBegin || character.code == FieldSeparator || character.code == FieldEnd)
-        _insideFieldCode = character.code == FieldBegin;
-    if (_insideFieldCode)
+    followField(character.code);
+    if (_fieldsInCode > 0)
         return WordNothing;
     const char32_t code = wordTranslateChar(character.code, character.fileOffset, _version, wordIsMacFile());
     const bool isOwnMarkOfEndnote = code == WordOtherNoteReference && kind == WordTextKind::Endnotes;
