@@ -251,6 +251,14 @@ TEST(WordTables, TheLastOf31CellsTakesTheRest)
         body(file).ends_with("<tr>" + repeated<std::string>("<td>x</td>", 30) + "<td>x x x</td></tr></table></p>"));
 }
 
+TEST(WordTables, ARowKeepsTheTextThatItsColumnsDoNotMatch)
+{
+    Word97File file;
+    file.paragraph(u"a\ab\ac\a", kInTable).paragraph(u"\a", rowEnd({100, 100}));
+    file.paragraph(u"d\a", kInTable).paragraph(u"\a", rowEnd({100, 100}));
+    EXPECT_TRUE(body(file).ends_with("<tr><td>a</td><td>b c</td></tr><tr><td>d</td><td/></tr></table></p>"));
+}
+
 TEST(WordTables, ARowWhoseEndIsStoredElsewhereSwallowsNothing)
 {
     Word97File file;

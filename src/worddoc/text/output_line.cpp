@@ -50,14 +50,16 @@ std::string_view withoutRowEnd(std::string_view text)
     return text;
 }
 
-std::vector<std::string_view> splitCells(std::string_view text)
+// A cell for each column, whatever the text has: the last one takes the rest.
+std::vector<std::string_view> splitCells(std::string_view text, size_t columns)
 {
     std::vector<std::string_view> cells;
-    for (size_t mark; cells.size() + 1 < kWordMaxColumns && (mark = text.find(kCellMark)) != text.npos;) {
+    for (size_t mark; cells.size() + 1 < columns && (mark = text.find(kCellMark)) != text.npos;) {
         cells.push_back(text.substr(0, mark));
         text.remove_prefix(mark + 1);
     }
     cells.push_back(text);
+    cells.resize(columns);
     return cells;
 }
 
@@ -215,11 +217,6 @@ void wordWriteTableRow(WordDiagram& diagram, const WordOutputLine& line, const W
     for (const WordOutputSegment& segment : line.segments())
         text += segment.text;
 
-    std::vector<std::string_view> cells = splitCells(withoutRowEnd(text));
-    while (cells.size() > row.columnCount && row.columnWidth[cells.size()] == 0)
-        cells.pop_back();
-    if (cells.size() == row.columnCount)
-        wordOutTableRow(diagram, cells, std::span(row.columnWidth).first(row.columnCount));
-    else
-        wordErrorMessage("Skipping an unmatched table row");
+    wordOutTableRow(diagram, splitCells(withoutRowEnd(text), row.columnCount),
+                    std::span(row.columnWidth).first(row.columnCount));
 }
