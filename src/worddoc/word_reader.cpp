@@ -4,6 +4,9 @@
 #include <cstdio>
 #include <initializer_list>
 
+#include "stream/encoding/code_page_tables.h"
+#include "stream/encoding/code_pages.h"
+#include "stream/encoding/language_ids.h"
 #include "worddoc/storage/compound_file.h"
 #include "worddoc/word_output.h"
 
@@ -14,6 +17,7 @@ constexpr uint32_t kMinWinWord12Size = 384;
 
 constexpr uint32_t kVersionField = 2;
 constexpr uint32_t kProductHighByte = 5;
+constexpr uint32_t kLanguageField = 6;
 constexpr uint32_t kCharacterSetField = 20;
 constexpr uint16_t kFirstSwappedNumber = 4096; // no version is that high: the header is big-endian
 constexpr uint16_t kFirstWord97Number = 192;
@@ -22,6 +26,7 @@ constexpr uint8_t kWord7Product = 0xE0;
 
 WordReaderOptions readerOptions;
 bool isMacFile = false;
+const char32_t* windowsTable = kCp1252Table;
 
 bool beginsWith(WordFile& file, std::initializer_list<int> signature)
 {
@@ -59,6 +64,11 @@ WordVersion onMacintosh(WordVersion version)
 {
     isMacFile = true;
     return version;
+}
+
+const char32_t* tableOfLanguage(uint16_t languageId)
+{
+    return langIdToLanguageCode(languageId) ? getCodePageTable(langIdToCodePage(languageId)) : kCp1252Table;
 }
 
 // Word 7 shares its numbers with Word 6 for the Macintosh.
@@ -110,6 +120,7 @@ WordVersion wordVersionFromHeader(WordBytes header)
         number = __builtin_bswap16(number);
 
     isMacFile = false;
+    windowsTable = tableOfLanguage(header.u16(kLanguageField));
     switch (number) {
     case 0:
         return WordDos;
@@ -135,6 +146,11 @@ WordVersion wordVersionFromHeader(WordBytes header)
 bool wordIsMacFile()
 {
     return isMacFile;
+}
+
+const char32_t* wordWindowsTable()
+{
+    return windowsTable;
 }
 
 void wordErrorMessage(const char* format, ...)

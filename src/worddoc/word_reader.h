@@ -45,9 +45,10 @@ bool wordIsWordPerfectFile(WordFile& file);
 enum class WordRefusal { Damaged, Encrypted, UnsupportedVariant };
 WordRefusal wordLastRefusal(); // why the last conversion failed
 
-// Also notes whether the document comes from a Macintosh, for wordIsMacFile().
+// Also notes what the two questions below ask.
 WordVersion wordVersionFromHeader(WordBytes header);
 bool wordIsMacFile();
+const char32_t* wordWindowsTable(); // for the bytes from 0x80 on, by the language of the Windows it was written in
 
 // One line on standard error.
 void wordErrorMessage(const char* format, ...) __attribute__((format(printf, 1, 2)));

@@ -126,6 +126,12 @@ TEST(WordGenerations, Word6)
     EXPECT_EQ(body(word6File()), R"(<ol><li value="5">a</li><li value="6">€</li></ol><ul><li>c</li></ul>)");
 }
 
+TEST(WordGenerations, Word6InRussian)
+{
+    const Bytes stream = changed(changed(word6Stream(), 6, le(0x419, 2)), 768, "\xDF\r\xE6");
+    EXPECT_EQ(body(word6File(stream)), R"(<ol><li value="5">Я</li><li value="6">ж</li></ol><ul><li>c</li></ul>)");
+}
+
 TEST(WordGenerations, Word6AfterAFastSave)
 {
     const Bytes pieces = le(0, 4) + le(2, 4) + le(4, 4) + le(0, 2) + le(900, 6) + le(0, 2) + le(800, 6);

@@ -12,11 +12,18 @@ constexpr char32_t kNonBreakingHyphen = 30;
 constexpr char32_t kDelete = 127;
 constexpr char32_t kHyphenationPoint = 0x2027;
 
+const char32_t* tableOf(WordVersion version, bool macintosh)
+{
+    if (macintosh)
+        return kWordMacintoshTable;
+    return version == WordDos ? kCp850Table : version == Word97 ? kCp1252Table : wordWindowsTable();
+}
+
 // The 8-bit text of Word 97 is Latin-1, with the letters of Windows in place of the control characters.
 char32_t toUnicode(uint16_t character, WordVersion version, bool macintosh)
 {
     if (character >= 0x80 && character <= (version == Word97 ? 0x9F : 0xFF)) {
-        const char32_t* table = macintosh ? kWordMacintoshTable : version == WordDos ? kCp850Table : kCp1252Table;
+        const char32_t* table = tableOf(version, macintosh);
         return table[character - 0x80] != 0 ? table[character - 0x80] : '?';
     }
     if (const size_t symbol = size_t(character - kWordFirstSymbolCode); symbol < std::size(kWordSymbolTable))
