@@ -27,7 +27,24 @@ struct WordTextCursor {
     WordFileWindow window;
 };
 
+struct IndexEntry {
+    uint32_t start; // what the block is looked up by
+    WordTextKind kind;
+    uint32_t block; // of that kind
+    uint32_t bytesBefore;
+};
+
+using BlockIndex = std::vector<IndexEntry>; // sorted by start
+
+// Every run of formatting looks for its block, and a scattered document has thousands of them.
+struct BlockIndexes {
+    BlockIndex byStreamOffset; // of all kinds; the others are of main text
+    BlockIndex byFileOffset;
+    BlockIndex byCharacter;
+};
+
 std::array<BlockList, kWordTextKindCount> lists;
+std::optional<BlockIndexes> indexes; // made when they are first asked for, once the lists are complete
 WordTextCursor cursor;
 
 BlockList& listOf(WordTextKind kind)
@@ -102,6 +119,39 @@ void padAllLists()
         addPadding(list, starts);
 }
 
+BlockIndexes makeIndexes()
+{
+    BlockIndexes made;
+    for (size_t i = 0; i < kWordTextKindCount; ++i) {
+        const WordTextKind kind = WordTextKind(i + 1);
+        uint32_t bytes = 0;
+        uint32_t characters = 0;
+        for (uint32_t number = 0; number < lists[i].size(); ++number) {
+            const StoredBlock& block = lists[i][number];
+            made.byStreamOffset.push_back({block.streamOffset, kind, number, bytes});
+            if (kind == WordTextKind::Main) {
+                made.byFileOffset.push_back({block.fileOffset, kind, number, bytes});
+                made.byCharacter.push_back({characters, kind, number, bytes});
+            }
+            bytes += block.paddedLength();
+            characters += block.characters();
+        }
+    }
+    std::ranges::sort(made.byStreamOffset, {}, &IndexEntry::start);
+    std::ranges::sort(made.byFileOffset, {}, &IndexEntry::start);
+    return made;
+}
+
+// The last block that begins there or before it, if any.
+const IndexEntry* findBlock(BlockIndex BlockIndexes::*index, uint32_t position)
+{
+    if (!indexes)
+        indexes = makeIndexes();
+    const BlockIndex& entries = *indexes.*index;
+    const auto behind = std::ranges::upper_bound(entries, position, {}, &IndexEntry::start);
+    return behind == entries.begin() ? nullptr : &behind[-1];
+}
+
 // 0xFFFF after a failed read.
 uint16_t readCode(WordFile& file, const StoredBlock& block)
 {
@@ -125,6 +175,7 @@ bool wordAddTextBlock(const WordTextBlock& block)
         wordErrorMessage("Software (textblock) error");
         return false;
     }
+    indexes.reset();
     BlockList& list = listOf(WordTextKind::Main);
     if (!list.empty() && continues(list.back(), block))
         list.back().length += block.length;
@@ -135,6 +186,7 @@ bool wordAddTextBlock(const WordTextBlock& block)
 
 void wordSplitTextKinds(WordFile& file, const WordTextLengths& lengths, bool roundUp)
 {
+    indexes.reset();
     BlockList rest = std::move(listOf(WordTextKind::Main));
     for (size_t i = 0; i < kWordTextKindCount; ++i) {
         lists[i] = std::move(rest);
@@ -149,6 +201,7 @@ void wordSplitTextKinds(WordFile& file, const WordTextLengths& lengths, bool rou
 void wordFreeTextBlocks()
 {
     lists = {};
+    indexes.reset();
     cursor = {};
 }
 
@@ -182,40 +235,35 @@ bool wordHasHeaderTextBoxText()
 // The offset just behind a block, unless another block holds it, means the character that follows in the text.
 WordTextPlace wordStreamToFileAndKind(uint32_t streamOffset)
 {
-    WordTextPlace following;
-    for (size_t i = 0; i < kWordTextKindCount; ++i) {
-        const BlockList& list = lists[i];
-        const WordTextKind kind = WordTextKind(i + 1);
-        for (auto block = list.begin(); block != list.end(); ++block) {
-            const uint32_t inside = streamOffset - block->streamOffset;
-            if (inside < block->paddedLength())
-                return {block->fileOffset + inside, kind};
-            if (inside == block->paddedLength() && block + 1 != list.end())
-                following = {block[1].fileOffset, kind};
-        }
-    }
-    return following;
+    const IndexEntry* entry = findBlock(&BlockIndexes::byStreamOffset, streamOffset);
+    if (!entry)
+        return {};
+    const BlockList& list = listOf(entry->kind);
+    const StoredBlock& block = list[entry->block];
+    const uint32_t inside = streamOffset - entry->start;
+    if (inside < block.paddedLength())
+        return {block.fileOffset + inside, entry->kind};
+    if (inside == block.paddedLength() && entry->block + 1 < list.size())
+        return {list[entry->block + 1].fileOffset, entry->kind};
+    return {};
 }
 
 uint32_t wordMainTextIndex(uint32_t fileOffset)
 {
-    uint32_t before = 0;
-    for (const StoredBlock& block : listOf(WordTextKind::Main)) {
-        if (const uint32_t inside = fileOffset - block.fileOffset; inside < block.paddedLength())
-            return before + inside;
-        before += block.paddedLength();
-    }
-    return kWordNoOffset;
+    const IndexEntry* entry = findBlock(&BlockIndexes::byFileOffset, fileOffset);
+    const uint32_t inside = entry ? fileOffset - entry->start : 0;
+    const bool holds = entry && inside < listOf(WordTextKind::Main)[entry->block].paddedLength();
+    return holds ? entry->bytesBefore + inside : kWordNoOffset;
 }
 
 uint32_t wordMainCharacterToFile(uint32_t characterPosition)
 {
-    for (const StoredBlock& block : listOf(WordTextKind::Main)) {
-        if (characterPosition < block.characters())
-            return block.fileOffset + characterPosition * block.characterSize();
-        characterPosition -= block.characters();
-    }
-    return kWordNoOffset;
+    const IndexEntry* entry = findBlock(&BlockIndexes::byCharacter, characterPosition);
+    if (!entry)
+        return kWordNoOffset;
+    const StoredBlock& block = listOf(WordTextKind::Main)[entry->block];
+    const uint32_t inside = characterPosition - entry->start;
+    return inside < block.characters() ? block.fileOffset + inside * block.characterSize() : kWordNoOffset;
 }
 
 uint32_t wordFirstStreamOffset()
