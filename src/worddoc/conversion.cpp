@@ -108,6 +108,7 @@ private:
 
     bool isDropped(char32_t code) const;
     void dispatch(char32_t code, uint32_t fileOffset);
+    char16_t shownCharacter(char16_t character) const;
     void putBreak(char32_t code);
     void putPicture(uint32_t dataOffset);
 
@@ -393,8 +394,16 @@ void Conversion::dispatch(char32_t code, uint32_t fileOffset)
     case WordOtherNoteReference:
         return _line.append("[?]");
     default:
-        return _line.append(_character.has(WordCapitals) ? wordToUpper(char16_t(code)) : char16_t(code));
+        return _line.append(shownCharacter(char16_t(code)));
     }
+}
+
+char16_t Conversion::shownCharacter(char16_t character) const
+{
+    constexpr char16_t kSymbolsPlace = '(';
+    if (_character.symbol != 0 && character == kSymbolsPlace)
+        return _character.symbol;
+    return _character.has(WordCapitals) ? wordToUpper(character) : character;
 }
 
 void Conversion::putBreak(char32_t code)

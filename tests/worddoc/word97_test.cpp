@@ -143,6 +143,12 @@ TEST(WordFormatting, Characters)
                   "<p>(" + expected + ")</p>");
 }
 
+TEST(WordFormatting, ASymbolTakesThePlaceOfAParenthesis)
+{
+    const Bytes alpha = le(0x6A09, 2) + le(3, 2) + le(0xF061, 2);
+    EXPECT_EQ(body(Word97File().run().paragraph(u"(").run(alpha).more(u"(").run().more(u")\r")), "<p>(α)</p>");
+}
+
 TEST(WordFormatting, ARunGoesOnInTheNextParagraph)
 {
     EXPECT_EQ(body(Word97File().run(kItalic).paragraph(u"a\r").paragraph(u"b").run().more(u"c\r")),
@@ -157,23 +163,44 @@ TEST(WordFormatting, TheFirstRunMayBeginBeforeTheText)
     EXPECT_EQ(body(file), "<p style=\"text-align: center; \"><b>a</b></p>");
 }
 
+Bytes styleDescription(int kind, uint16_t base, const std::vector<Bytes>& blocks)
+{
+    Bytes description =
+        le(0, 2) + le(base << 4 | kind, 2) + le(blocks.size(), 2) + le(0, 4) + le(1, 2) + twoByteText(u"N") + le(0, 2);
+    for (const Bytes& block : blocks)
+        description += padded(le(block.size(), 2) + block, 2);
+    return le(description.size(), 2) + description;
+}
+
 Bytes style(uint16_t index, uint16_t base, const Bytes& paragraph, const Bytes& character)
 {
-    const Bytes description = le(0, 2) + le(base << 4 | 1, 2) + le(2, 2) + le(0, 4) + le(1, 2) + twoByteText(u"N") +
-                              le(0, 2) + padded(le(paragraph.size() + 2, 2) + le(index, 2) + paragraph, 2) +
-                              padded(le(character.size(), 2) + character, 2);
-    return le(description.size(), 2) + description;
+    return styleDescription(1, base, {le(index, 2) + paragraph, character});
+}
+
+Bytes styleSheet(int count, const Bytes& styles)
+{
+    return padded(le(18, 2) + le(count, 2) + le(10, 2), 20) + styles;
 }
 
 TEST(WordFormatting, StylesInheritInAnyOrderButNotInACircle)
 {
-    const Bytes sheet = padded(le(18, 2) + le(4, 2) + le(10, 2), 20) + style(20, 21, {}, kItalic) +
-                        style(21, 0xFFF, modifier(0x2403, 1), kBold) + style(22, 23, {}, kBold) +
-                        style(23, 22, {}, kBold);
+    const Bytes sheet = styleSheet(4, style(20, 21, {}, kItalic) + style(21, 0xFFF, modifier(0x2403, 1), kBold) +
+                                          style(22, 23, {}, kBold) + style(23, 22, {}, kBold));
     Word97File file;
     file.table(0xA2, sheet).run().paragraph(u"a", {}, 20).run(modifier(0x0835, 0x81)).more(u"b\r");
     file.run().paragraph(u"c\r", {}, 22);
     EXPECT_EQ(body(file), "<p style=\"text-align: center; \"><b><i>a</i></b><i>b</i></p><p>c</p>");
+}
+
+TEST(WordFormatting, ARunLooksLikeItsCharacterStyle)
+{
+    const auto characterStyle = [](uint16_t base, const Bytes& group) { return styleDescription(2, base, {group}); };
+    Word97File file;
+    file.table(0xA2, styleSheet(3, characterStyle(1, kBold) + characterStyle(0xFFF, kItalic) +
+                                       characterStyle(2, kItalic))); // built on itself
+    file.run(modifier(0x4A30, 0)).paragraph(u"a").run(modifier(0x4A30, 0) + modifier(0x0835, 0)).more(u"b");
+    file.run(modifier(0x4A30, 2)).more(u"c").run().more(u"d\r");
+    EXPECT_EQ(body(file), "<p><b><i>a</i></b><i>bc</i>d</p>");
 }
 
 // -- lists

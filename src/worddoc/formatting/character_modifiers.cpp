@@ -5,6 +5,7 @@
 
 #include "worddoc/formatting/modifier_walk.h"
 #include "worddoc/formatting/style_sheet.h"
+#include "worddoc/text/character_map.h"
 
 namespace {
 
@@ -113,6 +114,14 @@ void increaseSize(int16_t halfPoints, WordCharacterInfo& character)
     character.fontSize = uint16_t(std::clamp(character.fontSize + halfPoints, kWordMinFontSize, kMaxSize));
 }
 
+// Behind the number of its font. Word 6 puts a length first, and has one byte for the character.
+char16_t symbolOf(WordVersion version, WordBytes operand)
+{
+    constexpr uint16_t kSymbolPage = 0xF000;
+    const uint16_t code = version == Word97 ? operand.u16(2) : uint16_t(kSymbolPage | operand.u8(3));
+    return code < ' ' ? char16_t(0) : wordSymbolToUnicode(code);
+}
+
 void applyToCharacter(WordVersion version, const WordModifierWalk& walk, WordCharacterInfo& character)
 {
     const WordBytes operand = walk.operand();
@@ -138,6 +147,9 @@ void applyToCharacter(WordVersion version, const WordModifierWalk& walk, WordCha
         return applyScript(byte & 7, character);
     case SizeIncrease:
         return increaseSize(operand.s16(version == Word97 ? 1 : 0), character); // Word 97 puts a length first
+    case Symbol:
+        character.symbol = symbolOf(version, operand);
+        break;
     case Size:
         character.fontSize = operand.u16(0);
         break;
@@ -188,17 +200,35 @@ void applyModifiers(WordVersion version, uint16_t plainStyle, WordBytes group, W
         character.setFont(*font);
 }
 
+// The style that a run names among its modifiers comes first, so that the others can change it.
+void applyCharacterStyle(WordVersion version, uint16_t plainStyle, WordBytes group, WordCharacterInfo& character)
+{
+    constexpr size_t kMaxBases = 10; // ends the circles of a damaged stylesheet
+    const WordCharacterStyle* style = nullptr;
+    for (WordModifierWalk walk(version, group); walk.next();)
+        if (walk.meaning() == CharacterStyle)
+            style = wordFindCharacterStyle(walk.operand().u16(0));
+
+    std::vector<const WordCharacterStyle*> lineage;
+    for (; style && lineage.size() <= kMaxBases; style = wordFindCharacterStyle(style->baseIndex))
+        lineage.push_back(style);
+    for (; !lineage.empty(); lineage.pop_back())
+        applyModifiers(version, plainStyle, lineage.back()->modifiers, character);
+}
+
 } // namespace
 
 void wordApplyCharacterModifiers(WordVersion version, uint16_t plainStyle, WordBytes group,
                                  WordCharacterInfo& character)
 {
-    if (version >= Word6)
+    if (version >= Word6) {
+        applyCharacterStyle(version, plainStyle, group, character);
         applyModifiers(version, plainStyle, group, character);
-    else if (version == Word2 && group.size() <= kDifferenceSize2)
+    } else if (version == Word2 && group.size() <= kDifferenceSize2) {
         wordApplyCharacter2(group, character);
-    else if (version == Word1 && group.size() <= kDifferenceSize1)
+    } else if (version == Word1 && group.size() <= kDifferenceSize1) {
         wordApplyCharacter1(group, character);
+    }
 }
 
 uint32_t wordPictureLocation(WordVersion version, WordBytes group)

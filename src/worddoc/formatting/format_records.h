@@ -60,6 +60,7 @@ struct WordCharacterInfo {
     uint16_t fontSize = kWordDefaultFontSize; // in half-points
     uint8_t fontNumber = 0;
     uint8_t colour = 0;
+    char16_t symbol = 0; // shown in the place of a parenthesis, when there is one
 
     bool has(WordStyleFlag flag) const { return styleFlags & flag; }
     void set(WordStyleFlag flag, bool on) { styleFlags = uint16_t(on ? styleFlags | flag : styleFlags & ~flag); }

@@ -41,6 +41,8 @@ constexpr ModifierCodes kModifiers[] = {
     {BorderRight, 33, 0, 0},
     {TableDefinition, 154, 190, 0xD608},
     {TableDefinition, 152, 0, 0},
+    {CharacterStyle, 0, 80, 0x4A30},
+    {Symbol, 0, 103, 0x6A09},
     {Deleted, 0, 65, 0x0800},
     {DefaultCharacter, 0, 82, 0x2A32},
     {PlainCharacter, 0, 83, 0x2A33},

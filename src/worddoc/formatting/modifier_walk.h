@@ -29,6 +29,8 @@ enum class WordModifier {
     BorderRight,
     TableDefinition,
     // characters
+    CharacterStyle,
+    Symbol,
     Deleted,
     DefaultCharacter,
     PlainCharacter,

@@ -39,15 +39,25 @@ void addStyles(WordVersion version, std::vector<StyleDifference> waiting, const 
 // -- Word 6 and later -------------------------------------------------------------------------------------------------
 // After a header come the descriptions of the styles, each behind its 16-bit length: a fixed part, the name, and at
 // even offsets blocks with a 16-bit length. A paragraph style has two: its index with paragraph modifiers, and
-// character modifiers.
+// character modifiers. A character style has only the latter, and its place for an index.
 
 constexpr uint32_t kStyleSheetField6 = 0x60;
 constexpr uint32_t kStyleSheetField8 = 0xA2;
 constexpr uint32_t kStyleCountField = 2;
 constexpr uint32_t kFixedPartSizeField = 4;
 constexpr uint32_t kDefaultFontField = 14;
-constexpr uint32_t kMaxStyles = 4096; // an index has 12 bits
-constexpr uint16_t kParagraphStyleKind = 1;
+constexpr uint32_t kMaxStyles = 4096;            // an index has 12 bits
+constexpr uint32_t kMaxRunModifiers = UINT8_MAX; // bytes
+
+enum class StyleKind : uint8_t { Paragraph = 1, Character = 2 };
+
+struct StyleDescription {
+    StyleKind kind;
+    uint16_t baseIndex;
+    uint16_t nextIndex;
+    WordBytes firstBlock;
+    WordBytes secondBlock;
+};
 
 uint32_t roundedToEven(uint32_t offset)
 {
@@ -59,8 +69,7 @@ WordBytes lengthPrefixed(WordBytes bytes)
     return bytes.holds(2, bytes.u16(0)) ? bytes.part(2, bytes.u16(0)) : WordBytes();
 }
 
-// Nothing for the other kinds of style, to which no record refers.
-std::optional<StyleDifference> parseDescription(WordVersion version, WordBytes description, uint32_t fixedPartSize)
+StyleDescription parseDescription(WordVersion version, WordBytes description, uint32_t fixedPartSize)
 {
     const uint16_t kindAndBase = description.u16(2);
     const uint16_t blocksAndNext = description.u16(4);
@@ -69,16 +78,12 @@ std::optional<StyleDifference> parseDescription(WordVersion version, WordBytes d
     const WordBytes name = description.from(fixedPartSize);
     const uint32_t nameSize = version == Word97 ? 2 * (name.u16(0) + 2) : name.u8(0) + 2; // with its length and a 0
     const WordBytes blocks = description.from(roundedToEven(fixedPartSize + nameSize));
-    const WordBytes paragraph = lengthPrefixed(blocks);
-    if ((kindAndBase & 0x0F) != kParagraphStyleKind || blockCount == 0 || paragraph.size() < 2)
-        return std::nullopt;
-
-    return StyleDifference{
-        .styleIndex = paragraph.u16(0),
-        .baseIndex = uint16_t(kindAndBase >> 4),
-        .nextIndex = uint16_t(blocksAndNext >> 4),
-        .paragraph = paragraph.from(2),
-        .character = blockCount > 1 ? lengthPrefixed(blocks.from(roundedToEven(2 + paragraph.size()))) : WordBytes()};
+    const WordBytes first = blockCount > 0 ? lengthPrefixed(blocks) : WordBytes();
+    return {.kind = StyleKind(kindAndBase & 0x0F),
+            .baseIndex = uint16_t(kindAndBase >> 4),
+            .nextIndex = uint16_t(blocksAndNext >> 4),
+            .firstBlock = first,
+            .secondBlock = blockCount > 1 ? lengthPrefixed(blocks.from(roundedToEven(2 + first.size()))) : WordBytes()};
 }
 
 // -- Word 1 and 2 -----------------------------------------------------------------------------------------------------
@@ -162,9 +167,15 @@ void wordReadStyleSheet6(const WordSource& source)
 
     std::vector<StyleDifference> differences;
     WordBytes rest = sheet.from(2 + sheet.u16(0));
-    for (uint32_t i = 0; i < count; ++i, rest = rest.from(2 + rest.u16(0)))
-        if (const auto style = parseDescription(source.version, lengthPrefixed(rest), sheet.u16(kFixedPartSizeField)))
-            differences.push_back(*style);
+    for (uint32_t i = 0; i < count; ++i, rest = rest.from(2 + rest.u16(0))) {
+        const StyleDescription style =
+            parseDescription(source.version, lengthPrefixed(rest), sheet.u16(kFixedPartSizeField));
+        const WordBytes first = style.firstBlock;
+        if (style.kind == StyleKind::Character)
+            wordAddCharacterStyle(uint16_t(i), {style.baseIndex, first.part(0, kMaxRunModifiers).copy()});
+        else if (style.kind == StyleKind::Paragraph && first.size() >= 2)
+            differences.push_back({first.u16(0), style.baseIndex, style.nextIndex, first.from(2), style.secondBlock});
+    }
 
     WordStyle defaults;
     defaults.character.setFont(sheet.u16(kDefaultFontField));

@@ -7,6 +7,14 @@ namespace {
 using WordStyleSheet = std::map<uint16_t, WordStyle>;
 
 WordStyleSheet styleSheet;
+std::map<uint16_t, WordCharacterStyle> characterStyles;
+
+template <class Style>
+const Style* find(const std::map<uint16_t, Style>& styles, uint16_t index)
+{
+    const auto found = styles.find(index);
+    return found == styles.end() ? nullptr : &found->second;
+}
 
 } // namespace
 
@@ -18,13 +26,23 @@ void wordAddStyle(const WordStyle& style)
 
 const WordStyle* wordFindStyle(uint16_t styleIndex)
 {
-    const auto found = styleSheet.find(styleIndex);
-    return found == styleSheet.end() ? nullptr : &found->second;
+    return find(styleSheet, styleIndex);
+}
+
+void wordAddCharacterStyle(uint16_t styleIndex, const WordCharacterStyle& style)
+{
+    characterStyles.try_emplace(styleIndex, style);
+}
+
+const WordCharacterStyle* wordFindCharacterStyle(uint16_t styleIndex)
+{
+    return find(characterStyles, styleIndex);
 }
 
 void wordFreeStyleSheet()
 {
     styleSheet.clear();
+    characterStyles.clear();
 }
 
 WordParagraphInfo wordGetStyleParagraph(uint16_t styleIndex)

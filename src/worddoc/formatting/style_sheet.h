@@ -8,9 +8,17 @@ struct WordStyle {
     WordCharacterInfo character;
 };
 
+// What a run changes that names this style, beside the style of its paragraph. It may be built on another.
+struct WordCharacterStyle {
+    uint16_t baseIndex;
+    std::vector<uint8_t> modifiers;
+};
+
 // A second style of the same index is ignored, and so is one whose index means "none".
 void wordAddStyle(const WordStyle& style);
 const WordStyle* wordFindStyle(uint16_t styleIndex);
+void wordAddCharacterStyle(uint16_t styleIndex, const WordCharacterStyle& style);
+const WordCharacterStyle* wordFindCharacterStyle(uint16_t styleIndex);
 void wordFreeStyleSheet();
 
 // The defaults for a style that is not there.

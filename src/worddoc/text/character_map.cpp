@@ -26,9 +26,7 @@ char32_t toUnicode(uint16_t character, WordVersion version, bool macintosh)
         const char32_t* table = tableOf(version, macintosh);
         return table[character - 0x80] != 0 ? table[character - 0x80] : '?';
     }
-    if (const size_t symbol = size_t(character - kWordFirstSymbolCode); symbol < std::size(kWordSymbolTable))
-        return kWordSymbolTable[symbol];
-    return character;
+    return wordSymbolToUnicode(character);
 }
 
 WordCode referenceAt(uint32_t fileOffset)
@@ -67,6 +65,12 @@ char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion 
     default:
         return code < ' ' ? char32_t(WordNothing) : code;
     }
+}
+
+char16_t wordSymbolToUnicode(uint16_t code)
+{
+    const size_t index = size_t(code - kWordFirstSymbolCode);
+    return index < std::size(kWordSymbolTable) ? char16_t(kWordSymbolTable[index]) : char16_t(code);
 }
 
 char16_t wordToUpper(char16_t character)

@@ -21,5 +21,6 @@ enum WordCode : char32_t {
 };
 
 char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion version, bool macintosh);
+char16_t wordSymbolToUnicode(uint16_t code); // a character of a symbol font; others stay as they are
 char16_t wordToUpper(char16_t character);
 void wordUtf8Encode(char16_t character, std::string& text); // appends
