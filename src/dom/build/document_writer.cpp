@@ -201,10 +201,10 @@ void ldomDocumentWriter::completeStartTag()
     if (isInMath())
         mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_BODY_START, 0);
     _current->initNodeStyleOnBody();
-    _callbackFlags = _current->textFlags();
-
     if (currentId() == ElementId::math && _current->isHidden())
         _current->leaveMath();
+    _callbackFlags = _current->textFlags();
+
     if (isInMath())
         mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_BODY_END, 0);
 }

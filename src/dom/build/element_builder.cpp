@@ -58,6 +58,12 @@ void ldomElementBuilder::applyOldTextRules()
         preserveWhiteSpace();
 }
 
+// A formula knows only the spaces that its elements make, and its source is indented as deep as a program's.
+uint32_t ldomElementBuilder::textFlags() const
+{
+    return _isMath ? _textFlags | TF_NO_INDENTATION : _textFlags;
+}
+
 void ldomElementBuilder::preserveWhiteSpace()
 {
     _textFlags |= TF_PRE;

@@ -24,7 +24,7 @@ public:
     uint16_t nameId() const { return _nameId; }
     int depth() const { return _depth; } // 0 for the root
     bool allowsText() const { return _allowText; }
-    uint32_t textFlags() const { return _textFlags; } // TF_PRE or 0
+    uint32_t textFlags() const; // for the parser
     void preserveWhiteSpace();
     bool isMath() const { return _isMath; }     // a math element, or inside one
     bool isHidden() const { return _isHidden; } // it is not displayed, or lies in an element that isn't
@@ -72,5 +72,5 @@ private:
     bool _isBlock = true;
     bool _isHidden = false;
     int _afterChildIndex = kNoChild; // the "After" pseudo-element, which waits for the element's end
-    uint32_t _textFlags = 0;
+    uint32_t _textFlags = 0;         // TF_PRE or 0
 };

@@ -17,6 +17,7 @@ enum TextFlags : uint32_t {
     TF_TRIM_KEEP_END_SPACE = 0x10,
     TF_TRIM_REMOVE_EOL_HYPHENS = 0x20, // the compaction joins words that were hyphenated at a line's end
     TF_PRE_PARA_SPLIT = 0x80,          // in preformatted text an indented line starts a new run
+    TF_NO_INDENTATION = 0x100,         // white space between two tags is dropped, except in TF_PRE
     TF_ENTITY_CODEPAGE = 0x10000,      // references of 128 to 255 mean bytes of the one-byte code page
     TF_ATTRIBUTE = 0x20000,            // an attribute's value: white space kept as it is
 };

@@ -327,6 +327,8 @@ LVXMLParser::Next LVXMLParser::readText(Next kind)
     const uint32_t flags = _callback->getCallbackFlags() | (hasReferences ? 0u : uint32_t(TF_NO_ENTITIES));
     _text.clear();
     bool isEnded = kind == Next::Text && !(flags & (TF_PRE | TF_PRE_PARA_SPLIT)) && takeIndentation();
+    if (isEnded && (flags & TF_NO_INDENTATION))
+        _text.clear();
     while (!isEnded && hasChar()) {
         // The last characters of a block wait for the next one, so that an end mark is always seen whole.
         const bool isLastBlock = fillCharBuffer() < kMinUnreadChars;

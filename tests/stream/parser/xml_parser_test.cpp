@@ -122,6 +122,13 @@ TEST(XmlParserTest, SplitsPreformattedTextAtIndentedLines)
     EXPECT_EQ(parse("<pre>a\r\n\tb</pre>", TF_PRE), "<pre>[a\n       b]</pre>");
 }
 
+TEST(XmlParserTest, LeavesOutIndentationWhenAsked)
+{
+    const char* const document = "<a>\n  <b> x </b>\n  <c/>\n  y</a>";
+    EXPECT_EQ(parse(document), "<a>[ ]<b>[ x ]</b>[ ]<c></c/>[ y]</a>");
+    EXPECT_EQ(parse(document, TF_NO_INDENTATION), "<a><b>[ x ]</b><c></c/>[ y]</a>");
+}
+
 TEST(XmlParserTest, StopsWhenAsked)
 {
     struct Stopper : EventLog {
