@@ -218,8 +218,8 @@ ElementSurroundings::ElementSurroundings(const ldomNode& element)
 
 bool ElementSurroundings::mayMeetFurtherNeeds(const SelectorNeeds& needs)
 {
-    return (!needs.attributesOfParent || !(needs.attributesOfParent & ~parent().attributes)) &&
-           (!needs.attributesOfGrandparent || !(needs.attributesOfGrandparent & ~grandparent().attributes)) &&
+    return (!needs.attributesOfParent || !(needs.attributesOfParent & ~attributesOf(parent()))) &&
+           (!needs.attributesOfGrandparent || !(needs.attributesOfGrandparent & ~attributesOf(grandparent()))) &&
            (!needs.predecessor || needs.predecessor == predecessorName()) &&
            (!needs.ancestor || mayHaveAncestor(needs.ancestor));
 }
@@ -227,12 +227,18 @@ bool ElementSurroundings::mayMeetFurtherNeeds(const SelectorNeeds& needs)
 ElementSurroundings::Relative ElementSurroundings::parentOf(const ldomNode* element)
 {
     const ldomNode* parent = element ? element->parentThroughBoxes() : nullptr;
-    if (!parent)
-        return {};
-    Relative relative{parent, parent->nameId()};
-    for (const ldomAttributeEntry& attribute : parent->attributeEntries())
-        relative.attributes |= attributeBitOf(attribute.nameId);
-    return relative;
+    return parent ? Relative{parent, parent->nameId()} : Relative();
+}
+
+AttributeBits ElementSurroundings::attributesOf(Relative& relative)
+{
+    if (!relative.attributes) {
+        AttributeBits& bits = relative.attributes.emplace(0);
+        for (const ldomAttributeEntry& attribute :
+             relative.node ? relative.node->attributeEntries() : std::span<const ldomAttributeEntry>())
+            bits |= attributeBitOf(attribute.nameId);
+    }
+    return *relative.attributes;
 }
 
 uint16_t ElementSurroundings::predecessorName()
@@ -285,6 +291,11 @@ void StyleSelector::collectNeeds()
             level = rule.type == Rule::Type::parent && !mayMeetWrapper ? level + 1 : unknownLevel;
         isAtSibling = !leadsUp;
     }
+}
+
+bool StyleSelector::asksOnlyForClasses() const
+{
+    return std::ranges::all_of(_rules, [](const Rule& rule) { return rule.type == Rule::Type::className; });
 }
 
 bool StyleSelector::check(const ldomNode& element) const

@@ -98,27 +98,25 @@ public:
     uint16_t name() const { return _name; }
     bool hasId() const { return _hasId; }
     uint32_t classValueId() const { return _classValueId; }
+    uint16_t parentName() { return parent().name; }
 
-    // False only when the selector can't match.
+    // False only when the selector can't match an element whose parent has the name it asks for.
     bool mayMeet(const SelectorNeeds& needs)
     {
-        return !(needs.attributes & ~_attributes) && (!needs.parent || needs.parent == parent().name) &&
-               mayMeetFurtherNeeds(needs);
+        return !(needs.attributes & ~_attributes) && mayMeetFurtherNeeds(needs);
     }
 
 private:
     struct Relative {
         const ldomNode* node = nullptr;
         uint16_t name = 0;
-        AttributeBits attributes = 0;
+        std::optional<AttributeBits> attributes{}; // once they were asked for
     };
 
     static Relative parentOf(const ldomNode* element);
-    const Relative& parent() { return _parent ? *_parent : _parent.emplace(parentOf(&_element)); }
-    const Relative& grandparent()
-    {
-        return _grandparent ? *_grandparent : _grandparent.emplace(parentOf(parent().node));
-    }
+    static AttributeBits attributesOf(Relative& relative);
+    Relative& parent() { return _parent ? *_parent : _parent.emplace(parentOf(&_element)); }
+    Relative& grandparent() { return _grandparent ? *_grandparent : _grandparent.emplace(parentOf(parent().node)); }
     bool mayMeetFurtherNeeds(const SelectorNeeds& needs);
     uint16_t predecessorName();
     bool mayHaveAncestor(uint16_t name);
@@ -153,6 +151,7 @@ public:
     uint32_t specificity() const { return _specificity; }
     uint32_t serial() const { return _serial; } // tells it from the other selectors of the process
     bool looksAhead() const;                    // it can't be decided while the document is still being built
+    bool asksOnlyForClasses() const;            // besides the name: elements that share both get the same answer
     uint32_t hash() const;
 
 private:

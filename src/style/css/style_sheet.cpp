@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t kRecentCandidateCount = 256;
+constexpr size_t kRecentCandidateCount = 1024;
 constexpr size_t kMaxRecentSelectors = 16384; // in all lists together: under a megabyte
 
 } // namespace
@@ -19,9 +19,23 @@ struct DocStyleSheet::Candidates {
     struct Selector {
         SelectorNeeds needs;
         MatchedRule rule;
+        bool isSure; // it matches every element that the list is for
     };
 
-    std::pair<uint16_t, uint32_t> nameAndClass{UINT16_MAX, 0}; // no element's
+    // Elements with the same have the same candidates, unless an id or, for a pseudo-element, its owner has a say.
+    struct Key {
+        uint16_t name = UINT16_MAX; // no element's
+        uint16_t parentName = 0;
+        uint32_t classValueId = 0;
+
+        bool operator==(const Key&) const = default;
+        size_t hash() const
+        {
+            return (name * 0x9E3779B1u + parentName * 0x85EBCA6Bu + classValueId * 0xC2B2AE35u) >> 16;
+        }
+    };
+
+    Key key;
     std::vector<Selector> selectors;
 };
 
@@ -55,6 +69,7 @@ void DocStyleSheet::addRules(std::shared_ptr<const StyleRuleSet> rules)
 void DocStyleSheet::noteChangedRules()
 {
     _recentCandidates.clear();
+    _recentSelectorCount = 0;
     _hasIdSelectors = std::ranges::any_of(_ruleSets, &StyleRuleSet::hasIdSelectors);
 }
 
@@ -112,41 +127,41 @@ void DocStyleSheet::findMatchingRules(ElementSurroundings& surroundings, std::ve
     matches.clear();
     if (isEmpty())
         return;
-    for (const auto& [needs, rule] : candidatesFor(surroundings).selectors) {
-        if (surroundings.mayMeet(needs) && rule.selector->check(surroundings.element()))
+    for (const auto& [needs, rule, isSure] : candidatesFor(surroundings).selectors) {
+        if (isSure || (surroundings.mayMeet(needs) && rule.selector->check(surroundings.element())))
             matches.push_back(rule);
     }
 }
 
-// Elements of one name and class have the same, unless an id or, for a pseudo-element, its owner has a say.
-const DocStyleSheet::Candidates& DocStyleSheet::candidatesFor(const ElementSurroundings& surroundings) const
+const DocStyleSheet::Candidates& DocStyleSheet::candidatesFor(ElementSurroundings& surroundings) const
 {
-    const ldomNode& element = surroundings.element();
     if (_recentCandidates.empty())
         _recentCandidates.resize(kRecentCandidateCount + 1);
     if (surroundings.name() == ElementId::pseudoElem || (_hasIdSelectors && surroundings.hasId())) {
-        collectCandidates(element, _recentCandidates.back());
+        collectCandidates(surroundings, _recentCandidates.back());
         return _recentCandidates.back();
     }
 
-    const std::pair key(surroundings.name(), surroundings.classValueId());
-    Candidates& recent = _recentCandidates[(key.first + key.second * 61u) % kRecentCandidateCount];
-    if (recent.nameAndClass == key)
+    const Candidates::Key key{surroundings.name(), surroundings.parentName(), surroundings.classValueId()};
+    Candidates& recent = _recentCandidates[key.hash() % kRecentCandidateCount];
+    if (recent.key == key)
         return recent;
 
     // Thousands of selectors that end in "p" would else be listed again for each class of paragraph.
-    size_t selectorCount = 0;
-    for (const Candidates& each : _recentCandidates)
-        selectorCount += each.selectors.capacity();
-    if (selectorCount > kMaxRecentSelectors)
+    if (_recentSelectorCount > kMaxRecentSelectors) {
         std::ranges::generate(_recentCandidates, [] { return Candidates(); });
-    recent.nameAndClass = key;
-    collectCandidates(element, recent);
+        _recentSelectorCount = 0;
+    }
+    recent.key = key;
+    _recentSelectorCount -= recent.selectors.capacity();
+    collectCandidates(surroundings, recent);
+    _recentSelectorCount += recent.selectors.capacity();
     return recent;
 }
 
-void DocStyleSheet::collectCandidates(const ldomNode& element, Candidates& candidates) const
+void DocStyleSheet::collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const
 {
+    const ldomNode& element = surroundings.element();
     // An element may name a class twice, and two names may have one key: each selector is to be tried once.
     _keys.clear();
     collectSelectorKeys(element, _keys);
@@ -160,9 +175,12 @@ void DocStyleSheet::collectCandidates(const ldomNode& element, Candidates& candi
         for (const SelectorKey key : _keys) {
             for (const StyleRuleSet::Entry& entry : rules->filedUnder(key)) {
                 const StyleSelector& selector = (*rules)[entry.order];
+                const SelectorNeeds needs = isPseudoElement ? SelectorNeeds() : selector.needs();
+                const bool isDecided = !isPseudoElement && selector.asksOnlyForClasses();
+                if (isDecided ? !selector.check(element) : needs.parent && needs.parent != surroundings.parentName())
+                    continue;
                 const int64_t orderKey = (int64_t(selector.specificity()) << 32) + firstOrder + entry.order;
-                candidates.selectors.push_back(
-                    {isPseudoElement ? SelectorNeeds() : selector.needs(), {&selector, orderKey, selector.serial()}});
+                candidates.selectors.push_back({needs, {&selector, orderKey, selector.serial()}, isDecided});
             }
         }
         firstOrder += int64_t(rules->size());

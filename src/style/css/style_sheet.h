@@ -61,8 +61,8 @@ private:
     struct Candidates;
 
     void noteChangedRules();
-    const Candidates& candidatesFor(const ElementSurroundings& surroundings) const;
-    void collectCandidates(const ldomNode& element, Candidates& candidates) const;
+    const Candidates& candidatesFor(ElementSurroundings& surroundings) const;
+    void collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const;
 
     ldomDocument* _document;
     RuleSets _ruleSets; // in the order they were added; none is empty
@@ -70,5 +70,6 @@ private:
     std::vector<RuleSets> _savedStates;
     std::unique_ptr<ParsedStyleSheetFiles> _parsedFiles;
     mutable std::vector<uint32_t> _keys;               // of the element being matched; kept for its memory
-    mutable std::vector<Candidates> _recentCandidates; // by a hash of name and class; empty after a change of the rules
+    mutable std::vector<Candidates> _recentCandidates; // by a hash of their keys; empty after a change of the rules
+    mutable size_t _recentSelectorCount = 0;           // in all of them
 };

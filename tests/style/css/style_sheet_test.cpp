@@ -75,6 +75,17 @@ TEST_F(StyleSheetTest, TheMostSpecificAndThenTheLastRuleWins)
     }
 }
 
+TEST_F(StyleSheetTest, ElementsOfOneNameAndClassMayHaveDifferentRules)
+{
+    document =
+        parseXml("<x><ul><li id='1' class='a'/></ul><ol><li id='2' class='a'/><li id='3' class='a' t=''/></ol></x>");
+    sheet().parseText(".a {width: 1px} ul > .a {width: 2px} ol > li[t] {width: 3px} li.b {width: 4px}");
+    const auto widthOf = [this](const Char32* id) { return styleOf(document->elementById(id)).width.value; };
+    EXPECT_EQ(widthOf(U"1"), 2 * StyleLength::kOne);
+    EXPECT_EQ(widthOf(U"2"), 1 * StyleLength::kOne);
+    EXPECT_EQ(widthOf(U"3"), 3 * StyleLength::kOne);
+}
+
 TEST_F(StyleSheetTest, WhatMakesNoSenseCostsNoOtherRule)
 {
     const char* const nonsense[] = {
