@@ -12,6 +12,7 @@ namespace {
 constexpr int kMaxElementsOfTwin = 64;
 constexpr int kElementsOfSmallTwin = 16;
 constexpr size_t kSightingCount = 16384;
+constexpr size_t kKnownInkCount = 4096;
 constexpr size_t kMaxLaidOutElements = 24576; // two megabytes
 
 // Ids differ from formula to formula. Classes, styles and unknown attributes act through the computed style alone.
@@ -156,6 +157,16 @@ void FormulaTwins::makeRoomFor(size_t elementCount)
         }
     }
     _laidOutElementCount += elementCount;
+}
+
+std::optional<MathInk> FormulaTwins::recallOrMeasureInk(Fingerprint layout,
+                                                        const std::function<std::optional<MathInk>()>& measure)
+{
+    _inks.resize(kKnownInkCount);
+    KnownInk& known = _inks[layout.bits % kKnownInkCount];
+    if (known.layout != layout)
+        known = {layout, measure()};
+    return known.ink;
 }
 
 // -- TwinSearch -------------------------------------------------------------------------------------------------------

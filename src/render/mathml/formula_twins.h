@@ -17,8 +17,20 @@
 
 class TextLanguageConfig;
 
+// How far what a cell draws reaches above and below its baseline.
+struct MathInk {
+    int ascent = 0;
+    int depth = 0;
+};
+
 // What is known of the boxes met lately. Lives as long as one layout of the document, and is asked through TwinSearch.
 class FormulaTwins {
+public:
+    // Of a cell just laid out, whose `layout` is what TwinSearch::layoutIn() has given. Nothing when it draws nothing.
+    std::optional<MathInk> recallOrMeasureInk(Fingerprint layout,
+                                              const std::function<std::optional<MathInk>()>& measure);
+
+private:
     friend class TwinSearch;
     class FingerprintWalk;
 
@@ -47,11 +59,17 @@ class FormulaTwins {
         bool wasCopied = false;               // since room was last made
     };
 
+    struct KnownInk {
+        Fingerprint layout;
+        std::optional<MathInk> ink;
+    };
+
     void makeRoomFor(size_t elementCount);
 
     std::vector<NumberedStyle> _styles; // by style index
     uint32_t _lastStyleNumber = 0;
     std::vector<Sighting> _sightings; // a newcomer takes the place of its fingerprint
+    std::vector<KnownInk> _inks;      // likewise
     std::unordered_map<uint64_t, Layout> _layouts;
     size_t _laidOutElementCount = 0;
 };
@@ -67,6 +85,12 @@ public:
 
     // `room` is the width of the lines that an inline box stands in, or a cell's own.
     void copyOrLayOut(int room, const std::function<void()>& layOut) const;
+
+    // Stands for what that gives in this room; nothing when there can be no twin.
+    std::optional<Fingerprint> layoutIn(int room) const
+    {
+        return _twins ? std::optional(_fingerprint.with(uint64_t(room))) : std::nullopt;
+    }
 
 private:
     using Layout = FormulaTwins::Layout;

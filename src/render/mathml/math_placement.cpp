@@ -2,10 +2,11 @@
 
 #include <optional>
 
-#include "dom/tree/node.h"
+#include "dom/document.h"
 #include "dom/tree/render_box.h"
 #include "graphics/fonts/font.h"
 #include "render/drawing/node_drawing.h"
+#include "render/mathml/formula_twins.h"
 #include "render/mathml/math_element.h"
 #include "render/mathml/math_names.h"
 #include "render/style_metrics.h"
@@ -14,18 +15,22 @@
 
 namespace {
 
-// How far what a cell draws reaches above and below its baseline. Phantoms and spaces count.
-struct Ink {
-    int ascent = 0;
-    int depth = 0;
-};
+using Ink = MathInk;
 
+// Phantoms and spaces count.
 std::optional<Ink> inkOf(const TableCell& cell, bool skipOwnBorder = false)
 {
-    Rect insets;
-    if (!cell.element || !measureNodeInk(cell.element, insets, true, false, skipOwnBorder))
+    if (!cell.element)
         return std::nullopt;
-    return Ink{cell.baseline - insets.top, cell.height - insets.bottom - cell.baseline};
+    const auto measure = [&]() -> std::optional<Ink> {
+        Rect insets;
+        if (!measureNodeInk(cell.element, insets, true, false, skipOwnBorder))
+            return std::nullopt;
+        return Ink{cell.baseline - insets.top, cell.height - insets.bottom - cell.baseline};
+    };
+    FormulaTwins* twins = cell.element->document()->formulaTwins();
+    return twins && cell.twinLayout ? twins->recallOrMeasureInk(cell.twinLayout->with(skipOwnBorder), measure)
+                                    : measure();
 }
 
 void moveCell(const TableCell& cell, int right, int down)

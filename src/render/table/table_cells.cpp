@@ -104,6 +104,7 @@ void CellLayout::layoutCellOfFormula(TableCell& cell, const BoxEdges& insets, Pa
         box.setBaselineOffset(clampToBoxRange(cell.baseline));
     };
     twin.copyOrLayOut(cell.width, std::ref(layOut));
+    cell.twinLayout = twin.layoutIn(cell.width);
     const ldomRenderBoxAccess box(cell.element);
     cell.height = box.getHeight();
     cell.baseline = box.getBaselineOffset();

@@ -4,8 +4,10 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "core/fingerprint.h"
 #include "core/text/string_list.h"
 #include "render/pages/page_split_context.h"
 #include "style/render_method.h"
@@ -50,6 +52,7 @@ struct TableCell {
     int baseline = 0;        // of its first line, from its top
     int alignmentHeight = 0; // what it offers as the row's baseline
     size_t linesEnd = 0;     // in the context of its row, where its lines follow those of the cells before it
+    std::optional<Fingerprint> twinLayout{}; // of a cell in a formula: see TwinSearch::layoutIn()
 
     int firstColumn() const { return column->index; }
     int lastColumn() const { return column->index + colspan - 1; }
