@@ -141,7 +141,7 @@ uint32_t ldomNode::parentIndex() const
 
 ldomNode* ldomNode::parentNode() const
 {
-    return document()->nodeByIndex(parentIndex());
+    return kind() == NodeKind::MutableElement ? heapElement().parent : document()->nodeByIndex(parentIndex());
 }
 
 bool ldomNode::isTopNode() const

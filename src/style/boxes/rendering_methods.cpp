@@ -34,7 +34,8 @@ void chooseMethodAndBoxes(ldomNode* element, bool isParentHidden)
 {
     const ldomDocument& document = *element->document();
     const bool isWrapper = followWrappedChild(element);
-    const Display display = displayOf(element);
+    const Display display = element->style()->display;
+    const bool floats = element->style()->isFloating();
     if (isParentHidden || display == Display::None)
         element->assignRenderMethod(RenderMethod::invisible);
     else if (!isWrapper)
@@ -43,7 +44,7 @@ void chooseMethodAndBoxes(ldomNode* element, bool isParentHidden)
     // Hidden elements get their boxes too: showing them later then changes no path.
     if (display == Display::Ruby && document.hasBlockRenderingFlag(BRF_ENHANCED_LAYOUT))
         boxRuby(element);
-    if (element->hasFloatStyle())
+    if (floats)
         boxFloat(element);
     else if (isInlineBlock(display) && document.hasBlockRenderingFlag(BRF_BOX_INLINE_BLOCKS))
         boxInlineBlock(element);
