@@ -4,7 +4,9 @@
 
 #include "dom/tree/node.h"
 #include "render/mathml/math_names.h"
+#include "render/style_metrics.h"
 #include "render/table/table_layout.h"
+#include "style/style_record.h"
 
 namespace {
 
@@ -108,6 +110,15 @@ void mathmlRestructureTable(TableLayout& table)
         else
             arrangeScripts(table);
     }
+}
+
+int mathmlBlankEndOf(const TableCell& cell)
+{
+    int width = 0;
+    ldomNode* child = cell.element->lastChildThroughBoxes();
+    for (; child && child->nameId() == ElementId::mspace; child = child->previousSiblingThroughBoxes())
+        width += lengthToPixels(child, child->style()->width, 0);
+    return child ? std::min(width, cell.maxWidth) : cell.maxWidth;
 }
 
 void mathmlRegroupWidthCells(uint16_t elementId, ldomNode* element, MeasuredRows& rows)

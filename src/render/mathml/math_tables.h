@@ -6,10 +6,14 @@
 #include <vector>
 
 class ldomNode;
+struct TableCell;
 struct TableLayout;
 
 // Turns the one row of cells that the markup gives into the rows of the construct, and sets mathElementId.
 void mathmlRestructureTable(TableLayout& table);
+
+// How much of a measured cell's width are the spaces that end it: all, when there is nothing else in it.
+int mathmlBlankEndOf(const TableCell& cell);
 
 // With the heights and baselines of the rows known, moves the parts to where mathematical typesetting wants them.
 void mathmlPlaceTableCells(TableLayout& table);

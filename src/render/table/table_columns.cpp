@@ -1,11 +1,13 @@
 // The widths of a table's columns. Those with a width of their own get it first, the others share what is left by the
 // widths of their content; then no column stays narrower than its longest word if that can be helped.
 #include <algorithm>
+#include <numeric>
 #include <span>
 
 #include "dom/document.h"
 #include "render/block/box_edges.h"
 #include "render/block/intrinsic_widths.h"
+#include "render/mathml/math_tables.h"
 #include "render/style_metrics.h"
 #include "render/table/table_grid.h"
 #include "render/table/table_layout.h"
@@ -53,6 +55,8 @@ private:
     int frameWidth(int tableWidth) const;
     int room() const { return clampToBoxRange(_available - sumOf(_columns, &TableColumn::width)); }
     void resolveOwnWidths();
+    void narrowFormula();
+    void giveUpBlanks(int lack);
     void sizeByContent();
     void scaleDownToFit();
     void limitToContent();
@@ -83,6 +87,8 @@ void ColumnSizer::run()
     }
 
     resolveOwnWidths();
+    if (_table.mathElementId == ElementId::mtable)
+        narrowFormula();
     sizeByContent();
     scaleDownToFit();
     limitToContent();
@@ -191,6 +197,64 @@ void ColumnSizer::resolveOwnWidths()
         const int percent = percentSum > limit ? scaled(column->percent, limit, percentSum) : column->percent;
         if (percent > 0)
             column->width = scaled(_available, percent, 100);
+    }
+}
+
+// Aligned formulas that are too wide give up what is blank in them first. Then the columns that lack least become
+// whole: the short side of an equation stays on one line, however few rows fill it.
+void ColumnSizer::narrowFormula()
+{
+    std::vector<TableColumn*> columns;
+    for (const auto& column : _columns) {
+        if (column->isAuto)
+            columns.push_back(column.get());
+    }
+    const auto sumOfAll = [&](int TableColumn::*field) {
+        return std::accumulate(columns.begin(), columns.end(), int64_t(0),
+                               [=](int64_t sum, const TableColumn* column) { return sum + column->*field; });
+    };
+    int64_t left = std::max(room(), 0);
+    const int64_t wanted = sumOfAll(&TableColumn::maxWidth);
+    if (wanted <= left)
+        return;
+
+    giveUpBlanks(clampToBoxRange(wanted - left));
+    if (sumOfAll(&TableColumn::minWidth) > left) {
+        for (TableColumn* column : columns)
+            column->minWidth = 0;
+    }
+    left -= sumOfAll(&TableColumn::minWidth);
+
+    const auto lackOf = [](const TableColumn* column) { return std::max(column->maxWidth - column->minWidth, 0); };
+    std::ranges::stable_sort(columns, {}, lackOf);
+    for (size_t i = 0; i < columns.size(); ++i) {
+        const int given = int(std::min<int64_t>(left / int64_t(columns.size() - i), lackOf(columns[i])));
+        columns[i]->width = columns[i]->minWidth + given;
+        left -= given;
+    }
+}
+
+// From the right, where the columns of labels stand empty.
+void ColumnSizer::giveUpBlanks(int lack)
+{
+    std::vector<int> filledWidths(_columns.size());
+    _table.forEachCell([&](TableCell& cell) {
+        if (!cell.element)
+            return;
+        cell.blankEnd = _table.collapsesBorders() ? 0 : mathmlBlankEndOf(cell);
+        if (cell.colspan == 1) {
+            int& filledWidth = filledWidths[size_t(cell.firstColumn())];
+            filledWidth = std::max(filledWidth, cell.maxWidth - cell.blankEnd);
+        }
+    });
+    for (size_t i = _columns.size(); i-- > 0 && lack > 0;) {
+        TableColumn& column = *_columns[i];
+        if (!column.isAuto)
+            continue;
+        const int given = std::min(column.maxWidth - filledWidths[i], lack);
+        column.maxWidth -= given;
+        column.minWidth = std::min(column.minWidth, column.maxWidth);
+        lack -= given;
     }
 }
 
@@ -303,6 +367,8 @@ void ColumnSizer::position()
     }
     _table.forEachCell([this](TableCell& cell) {
         cell.width = clampToBoxRange(sumOf(columnsOf(cell), &TableColumn::width) + (cell.colspan - 1) * _spacing);
+        if (cell.width >= cell.maxWidth - cell.blankEnd)
+            cell.width = std::max(cell.width, cell.maxWidth); // what is blank may reach out
     });
 }
 

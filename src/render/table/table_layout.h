@@ -48,6 +48,7 @@ struct TableCell {
     int percent = 0;
     int minWidth = 0; // of its content
     int maxWidth = 0;
+    int blankEnd = 0; // of maxWidth: what a formula that is too wide can do without
     int height = 0;
     int baseline = 0;        // of its first line, from its top
     int alignmentHeight = 0; // what it offers as the row's baseline

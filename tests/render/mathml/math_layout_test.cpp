@@ -155,6 +155,28 @@ TEST(MathLayout, StretchesAnOperatorToItsColumnOrCell)
     EXPECT_NEAR(table["→"].options.fittedWidth, table.rectOf("below").width() - kPadding, 2);
 }
 
+TEST(MathLayout, GivesTheRoomOfBlanksToEquationsThatNeedIt)
+{
+    const std::string blankEnd = "<mspace width='2em'/></mtd><mtd/><mtd><mspace width='2em'/></mtd></mtr>";
+    const DrawnFormula table("<mtable><mtr><mtd><mn>1234567890</mn><mo>=</mo></mtd><mtd><mn>12345678901234567890</mn>" +
+                             blankEnd + "<mtr><mtd/><mtd><mn>2</mn>" + blankEnd + "</mtable>");
+    EXPECT_EQ(table["="].y, table["1234567890"].y);
+    EXPECT_EQ(table["12345678901234567890"].y, table["1234567890"].y);
+    EXPECT_LT(table["2"].y, table["1234567890"].y + 2 * 20); // no space has gone to a line of its own
+}
+
+TEST(MathLayout, BreaksTheLongSideOfAnEquationAndNotTheShortOne)
+{
+    const std::string longSide =
+        "<mtd><mn>11111111111111</mn><mo>+</mo><mn>22222222222222</mn><mo>+</mo><mn>33333333333333</mn></mtd>";
+    const std::string laterRow = "<mtr><mtd/>" + longSide + "</mtr>";
+    const DrawnFormula table("<mtable><mtr><mtd><mn>1234</mn><mo>=</mo></mtd>" + longSide + "</mtr>" + laterRow +
+                             laterRow + laterRow + "</mtable>");
+    EXPECT_EQ(table["="].y, table["1234"].y);
+    EXPECT_EQ(table["22222222222222"].y, table["1234"].y);
+    EXPECT_GT(table["33333333333333"].y, table["1234"].y);
+}
+
 TEST(MathLayout, ShowsTheTokensOfConstructsWithTooFewOrTooManyParts)
 {
     for (const std::string name : {"mfrac", "mroot", "msqrt", "msub", "msubsup", "munder", "mover", "munderover",
