@@ -4,7 +4,8 @@
 //   MT            on `math`: its operators are set up
 //   MD            display style
 //   MS            superscripts stand at their normal height; without it the element is cramped
-//   MN            script levels gone down: "0+1", "0+2", "1+1", "1+2", and from deeper levels "+1", "+2"
+//   MN            script levels gone down: "0+1", "0+2", "1+1", "1+2", and from deeper levels "+1", "+2";
+//                 "+0" for primes, which the font has raised already: they stand behind their base as in text
 //   ML, MR        the room before and behind an operator: eighteenths of an em as one digit, or a length
 //   Memb          from an operator up to the outermost element that only embellishes it, where it is "top"
 //   Mform         the form taken from the dictionary; with "-f" when it stands in for another
@@ -70,6 +71,12 @@ constexpr bool isOverscriptPlace(uint16_t parentId, int index)
     return (parentId == ElementId::mover && index == 1) || (parentId == ElementId::munderover && index == 2);
 }
 
+constexpr bool isSuperscriptPlace(uint16_t parentId, int index)
+{
+    return (parentId == ElementId::msup && index == 1) || (parentId == ElementId::msubsup && index == 2);
+}
+
+constexpr char32_t kStandsAsInText[] = U"+0";
 constexpr char32_t kStretchHorizontally[] = U"hstretch";
 constexpr char32_t kStretchVertically[] = U"vstretch";
 constexpr char32_t kEmbellishedTop[] = U"top";

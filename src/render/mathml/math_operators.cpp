@@ -1,7 +1,9 @@
 #include "render/mathml/math_operators.h"
 
+#include <algorithm>
 #include <array>
 
+#include "core/text/char_classes.h"
 #include "dom/tree/node.h"
 #include "render/mathml/math_element.h"
 #include "render/mathml/math_length.h"
@@ -261,6 +263,16 @@ bool isScriptBox(const ldomNode* box)
     return isMathScriptId(box->parentThroughBoxes()->nameId()) && box->indexInParent() > 0;
 }
 
+bool holdsRaisedPrimes(const ldomNode* box)
+{
+    if (!isSuperscriptPlace(box->parentThroughBoxes()->nameId(), box->indexInParent()))
+        return false;
+    const String32 text = box->textContent();
+    return !text.isEmpty() && std::ranges::all_of(text.view(), [](Char32 c) {
+        return c == '\'' || isCharBetween(c, 0x2032, 0x2037) || c == 0x2057;
+    });
+}
+
 } // namespace
 
 void mathmlSetupOperators(ldomNode* element, bool inScript)
@@ -273,5 +285,9 @@ void mathmlSetupOperators(ldomNode* element, bool inScript)
     }
     if (id == ElementId::mo && element->childCount() == 1 && element->isChildTextAt(0))
         OperatorSetup(element).run(inScript);
+    if (id == ElementId::mathBox && holdsRaisedPrimes(element)) {
+        setMathAttribute(element, AttributeId::MN, kStandsAsInText);
+        mathmlRestyleSubtree(element);
+    }
     element->makePersistent();
 }

@@ -73,7 +73,10 @@ private:
     int subscriptBaseline() const { return _above.height + _gap.height + _below.baseline; }
     std::optional<Ink> scriptInkIn(const TableRow& row) const;
 
+    bool hasPrimes() const;
+    void placePrimes(const Ink& ink);
     void placeSuperscripts(const Ink& ink);
+    void raiseSuperscriptsTo(int shift);
     void placeSubscripts(const Ink& ink);
     void keepApart(const Ink& superscripts, const Ink& subscripts);
     void tuckSubscriptsUnderBase();
@@ -95,11 +98,14 @@ void ScriptPlacement::run()
 
     const std::optional<Ink> superscripts = scriptInkIn(_above);
     const std::optional<Ink> subscripts = scriptInkIn(_below);
-    if (superscripts)
+    const bool primes = superscripts && hasPrimes();
+    if (primes)
+        placePrimes(*superscripts);
+    else if (superscripts)
         placeSuperscripts(*superscripts);
     if (subscripts)
         placeSubscripts(*subscripts);
-    if (superscripts && subscripts)
+    if (superscripts && subscripts && !primes)
         keepApart(*superscripts, *subscripts);
 
     _above.baseline = baseline();
@@ -117,12 +123,31 @@ std::optional<Ink> ScriptPlacement::scriptInkIn(const TableRow& row) const
     return all;
 }
 
+bool ScriptPlacement::hasPrimes() const
+{
+    return std::ranges::any_of(_above.cells, [](const TableCell& cell) {
+        return cell.element && cell.element->attributeValue(AttributeId::MN) == kStandsAsInText;
+    });
+}
+
+// On the baseline; the subscripts may use what is blank below them.
+void ScriptPlacement::placePrimes(const Ink& ink)
+{
+    _above.height = std::max(_above.baseline + ink.depth, 0);
+    raiseSuperscriptsTo(0);
+}
+
 void ScriptPlacement::placeSuperscripts(const Ink& ink)
 {
     const bool cramped = !_table.element->hasAttribute(AttributeId::MS);
     const int shift = std::max({metric(cramped ? MathSuperscriptShiftUpCramped : MathSuperscriptShiftUp),
                                 ink.depth + metric(MathSuperscriptBottomMin),
                                 _baseInk.ascent - metric(MathSuperscriptBaselineDropMax)});
+    raiseSuperscriptsTo(shift);
+}
+
+void ScriptPlacement::raiseSuperscriptsTo(int shift)
+{
     const int tooHigh = baseline() - _above.baseline - shift;
     if (tooHigh > 0)
         lowerSuperscripts(tooHigh);

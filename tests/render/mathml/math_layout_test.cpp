@@ -87,6 +87,14 @@ TEST(MathLayout, SetsScriptsBesideTheBaseWhichStaysOnTheLine)
         EXPECT_EQ(formula[text].x, x) << text;
 }
 
+TEST(MathLayout, SetsPrimesAsInText)
+{
+    const DrawnFormula formula("<msup><mn>1</mn><mrow><mo>′</mo></mrow></msup>"
+                               "<msubsup><mn>2</mn><mn>3</mn><mi>″</mi></msubsup><mn>4</mn>");
+    for (const char* text : {"1", "′", "2", "″"})
+        EXPECT_EQ(formula[text].y, formula["4"].y) << text;
+}
+
 TEST(MathLayout, PairsPrescriptsLeftOfTheBase)
 {
     const DrawnFormula formula("<mmultiscripts><mn>0</mn><mn>1</mn><mn>2</mn>"
