@@ -30,9 +30,15 @@ bool ZRGUIScreenBase::setSize(int width, int height)
         return false;
     _width = width;
     _height = height;
-    _canvas = LVRef<LVDrawBuf>(createCanvas(width, height));
+    // A wait icon may be shown before any window has been drawn, and black is what a new buffer holds.
+    const auto makeWhiteCanvas = [&] {
+        LVRef<LVDrawBuf> buffer(createCanvas(width, height));
+        buffer->clearTo(kWhiteColor);
+        return buffer;
+    };
+    _canvas = makeWhiteCanvas();
     if (_front)
-        _front = LVRef<LVDrawBuf>(createCanvas(width, height));
+        _front = makeWhiteCanvas();
     return true;
 }
 

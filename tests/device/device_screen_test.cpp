@@ -121,6 +121,16 @@ TEST_F(PanelUpdates, BringTheCornerOfAnOddScreenAtEveryDepth)
     }
 }
 
+TEST_F(PanelUpdates, ShowWhiteAroundWhatIsDrawnFirstOnATurnedScreen)
+{
+    ZRQuorvelScreen screen(20, 40, 4);
+    screen.setSize(40, 20);
+    screen.getCanvas()->fillRectangle({0, 0, 2, 1}, kBlack);
+    screen.flush(true);
+    const SdkBitmap corner(BitmapFromScreen(0, 0, 4, 1));
+    EXPECT_EQ(std::vector<int>(corner->data, corner->data + 4), (std::vector{0, 0, 255, 255}));
+}
+
 TEST_F(PanelUpdates, ComeFromTheCanvasOfAScreenWithoutAFrontBuffer)
 {
     ZRQuorvelScreen screen(0, 0, 4);
