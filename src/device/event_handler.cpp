@@ -82,8 +82,6 @@ void onFirstShow()
 {
     if (announceUpdate())
         removeCustomSystemTheme(); // the update may have brought a newer one
-    else
-        FullUpdate();
 
     if (intSetting(Setting::kCustomTheme, 0) != 0)
         setCustomSystemTheme();
@@ -91,13 +89,23 @@ void onFirstShow()
         removeCustomSystemTheme();
 }
 
+// Refreshes the panel once, whatever start-up has posted.
+void showWindows(bool flash)
+{
+    bool& useCallerFullFlag = shellState.screen->useCallerFullFlag;
+    const bool before = std::exchange(useCallerFullFlag, useCallerFullFlag || flash);
+    manager().update(true, false);
+    manager().processAndUpdate();
+    useCallerFullFlag = before;
+}
+
 void onShow()
 {
     startStatusTimers();
-    manager().update(true, false);
-    manager().processAndUpdate(); // what start-up has posted
+    const bool isFirstShow = shellState.coverPending;
+    showWindows(isFirstShow); // what another program drew would show through the page
     shellState.globals->reportBookReady();
-    if (shellState.coverPending)
+    if (isFirstShow)
         onFirstShow();
     resetStandbyTimer();
 }

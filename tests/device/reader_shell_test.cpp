@@ -110,6 +110,15 @@ TEST_F(ReaderShell, ClosingTheBookSavesThePlaceAndEndsTheProgram)
     EXPECT_EQ(run("shot again").shot("again"), first.shot("last"));
 }
 
+TEST_F(ReaderShell, RefreshesThePanelOnceForTheFirstPage)
+{
+    EXPECT_EQ(panelUpdates(run("")), Lines{"full"});
+    describeDevice("global_orientation=0");
+    device.write(kDeviceConfig, "keeporient=1\n");
+    setSettings("zrq.quorvel.orientation=1\n");
+    EXPECT_EQ(panelUpdates(run("")), Lines{"full"});
+}
+
 TEST_F(ReaderShell, SaysThatThereIsNoBook)
 {
     const ReaderRun none = device.run("", "");
