@@ -175,6 +175,11 @@ void scheduleReaderCheckpoint()
     armCheckpoint(int(std::clamp<int64_t>(msLeft, 1, kCheckpointRestMs)));
 }
 
+void noteUnsavedBookmarks()
+{
+    lastSeenPlace = {};
+}
+
 void cancelReaderCheckpoint()
 {
     ClearTimer(ReaderCheckpoint);

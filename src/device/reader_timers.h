@@ -5,6 +5,7 @@
 // -- the reading checkpoint -------------------------------------------------------------------------------------------
 
 void scheduleReaderCheckpoint(); // 1.5 s after the last move, and at most 15 s after the first
+void noteUnsavedBookmarks();     // counts as a move
 void cancelReaderCheckpoint();
 void saveReadingCheckpoint(); // now
 

@@ -277,6 +277,15 @@ TEST_F(ReaderShell, KeepsThePlaceThroughALossOfPower)
     }
 }
 
+TEST_F(ReaderShell, KeepsABookmarkThroughALossOfPower)
+{
+    device.write("/mnt/ext1/system/config/zrq/keymaps/keydefs.ini", "LONG=1\n");
+    device.write("/mnt/ext1/system/config/zrq/keymaps/keymaps.ini",
+                 "[main]\n12=" + std::to_string(QV_CMD_SET_BOOKMARK) + "\n");
+    run(std::string("wait 3000\n key 12\n wait 1600\n") + kLosePower);
+    EXPECT_TRUE(has(device.read(kHistory), "shortcut=\"1\"")) << device.read(kHistory);
+}
+
 TEST_F(ReaderShell, FilesThatNeedNotBeThereAreNoErrors)
 {
     run("key 25"); // the first start tells that it finds no history and no caches

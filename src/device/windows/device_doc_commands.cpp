@@ -185,10 +185,12 @@ bool ZRQuorvelDocView::onCommand(int command, int parameter)
     case QV_CMD_SET_BOOKMARK:
         ZRLog::writeTrace("QV_CMD_SET_BOOKMARK");
         _docview->saveShortcutBookmark(0);
+        noteUnsavedBookmarks();
         break;
     case QV_CMD_UNSET_BOOKMARK:
         ZRLog::writeTrace("QV_CMD_UNSET_BOOKMARK");
         dropShortcutBookmarkOnPage(*_docview);
+        noteUnsavedBookmarks();
         break;
 
     case ACMD_OPEN_RECENT_BOOK:
