@@ -244,6 +244,15 @@ TEST_F(ReaderShell, EveryFewPagesFlash)
     }
 }
 
+TEST_F(ReaderShell, GoesOnFromFastFlippingWhenTheKeysReleaseWasLost)
+{
+    const ReaderRun flipped = run("event 25 25 0\n event 28 25 1\n event 152 0 0\n event 151 0 0\n event 23 0 0\n"
+                                  "key 25\n shot next\n key 25\n shot third\n key 24\n shot back");
+    ASSERT_TRUE(flipped.succeeded());
+    EXPECT_NE(flipped.shot("third"), flipped.shot("next"));
+    EXPECT_EQ(flipped.shot("back"), flipped.shot("next"));
+}
+
 TEST_F(ReaderShell, InvertsThePageAndBack)
 {
     describeDevice("key1=@KA_invd");

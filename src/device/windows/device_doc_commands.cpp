@@ -60,6 +60,11 @@ void lockDeviceSoon()
     SetWeakTimer("LockDevice", LockDevice, kDelayMs);
 }
 
+bool isFlipCommand(int command)
+{
+    return command == QV_CMD_FLIP_BACK || command == QV_CMD_FLIP_FORWARD || command == QV_CMD_FLIP_DONE;
+}
+
 // The commands that don't concern the book; false for any other.
 bool runDeviceCommand(int command, int parameter)
 {
@@ -133,6 +138,9 @@ bool ZRQuorvelDocView::onCommand(int command, int parameter)
         hideSystemPanel(true);
         return true;
     }
+
+    if (_pendingPage != kNotFlipping && !isFlipCommand(command))
+        finishFlipping(); // the key was let go of while another program had the input
 
     switch (command) {
     case QV_CMD_FLIP_BACK:
