@@ -3,6 +3,7 @@
 #include "app/commands.h"
 #include "core/text/string_convert.h"
 #include "device/device_window_manager.h"
+#include "device/services/standby.h"
 #include "device/shell_state.h"
 
 char keyboardBuffer[kKeyboardBufferSize];
@@ -21,6 +22,7 @@ bool isCancelled(const char* text)
 void sendCommandAndProcess(int command, int param)
 {
     if (ZRGUIWindowManager* manager = shellState.windowManager) {
+        resetStandbyTimer(); // what a box of the device's was told is input too
         manager->sendCommand(command, param);
         manager->processAndUpdate();
     }

@@ -13,6 +13,7 @@
 #include "device/device_screen.h"
 #include "device/device_window_manager.h"
 #include "device/services/front_light.h"
+#include "device/services/rotation.h"
 #include "device/shell_settings.h"
 #include "device/shell_state.h"
 #include "device/windows/device_doc_window.h"
@@ -226,6 +227,8 @@ void startStatusTimers()
     shellState.statusTimersOn = true;
     SetWeakTimer("Frontlight_status", Frontlight_status, kShownLightMs);
     scheduleCacheSaving();
+    if (isDocumentOnTop())
+        startTiltWatch();
 }
 
 void stopStatusTimers()

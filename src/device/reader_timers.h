@@ -21,6 +21,6 @@ void cancelCacheSaving();
 
 // -- while the reader is shown ----------------------------------------------------------------------------------------
 
-// The watch on the front light, the saving of the cache and the look for updates.
+// The watches on the front light and on tilting, the saving of the cache and the look for updates.
 void startStatusTimers();
 void stopStatusTimers();

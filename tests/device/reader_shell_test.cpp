@@ -354,6 +354,34 @@ TEST_F(ReaderShell, TheKeyThatAsksForStandbyDoesNotEndIt)
     }
 }
 
+TEST_F(ReaderShell, StandbyWaitsForABoxOfTheDevice)
+{
+    describeDevice("key1=@KA_srch");
+    const ReaderRun typing = run("key 1\n timer enterStandByMode\n answer paragraph\n note\n timer enterStandByMode");
+    ASSERT_TRUE(typing.succeeded());
+    EXPECT_EQ(typing.lines("light off").size(), 1u);
+    EXPECT_TRUE(typing.after("note").logged("light off"));
+}
+
+TEST_F(ReaderShell, LeavesTheLightOnWhenItEndsInStandby)
+{
+    EXPECT_EQ(run("timer enterStandByMode\n quit").lines("light"), (Lines{"light off", "light 50"}));
+}
+
+TEST_F(ReaderShell, TiltingDoesNotWakeItNorTurnPagesBehindAnotherProgram)
+{
+    describeDevice("tilt_x=30");
+    setSettings("zrq.quorvel.rotate_mode=4\n");
+    const ReaderRun asleep = run("timer enterStandByMode\n note asleep\n timer RotatePage\n timers\n note\n tap 9 9\n"
+                                 "note awake\n timers");
+    ASSERT_TRUE(asleep.succeeded());
+    EXPECT_EQ(asleep.after("note asleep").log, Lines{"timers "});
+    EXPECT_TRUE(has(asleep.after("note awake").log.at(0), "RotatePage"));
+
+    const ReaderRun behind = run("event 152 0 0\n note away\n timer RotatePage\n timers");
+    EXPECT_EQ(behind.after("note away").log, Lines{"timers "});
+}
+
 TEST_F(ReaderShell, StandbyNeedsASettingAndATouchPanel)
 {
     EXPECT_TRUE(has(run("timers").lines("timers").at(0), "enterStandByMode"));

@@ -13,6 +13,7 @@
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "device/device_window_manager.h"
+#include "device/services/standby.h"
 #include "device/services/system_panel.h"
 #include "device/shell_state.h"
 #include "device/windows/device_doc_window.h"
@@ -104,6 +105,7 @@ void qvLaunchWaitBinary(const char* path, const char* first, const char* second,
 {
     if (!runAndWait(path, first, second, third))
         return;
+    resetStandbyTimer(); // it may have run out meanwhile
     // On the firmware that has this script, an application may leave the panel otherwise than it found it.
     if (hasBrowserScript()) {
         ZRLog::writeTrace("qvLaunchWaitBinary(): Parent: Restore system panel state (failsafe)");

@@ -8,6 +8,7 @@
 #include <dravik.h>
 
 #include "core/log.h"
+#include "device/activity.h"
 #include "device/device_globals.h"
 #include "device/device_window_manager.h"
 #include "device/event_handler.h"
@@ -77,7 +78,7 @@ void holdGlobalOrientation(int orientation)
 
 void onPausedRotation()
 {
-    if (!shellState.docWindow)
+    if (!shellState.docWindow || !isTaskActive())
         return;
     if (GetOrientation() != pausedOrientation)
         SetOrientation(pausedOrientation);
@@ -135,6 +136,8 @@ int sidewaysTilt(int x, int y)
 void checkTiltPageTurn()
 {
     rotateTimerArmed = false;
+    if (!isTaskActive()) // carried about, or another program's to look at
+        return;
     int x = 0;
     int y = 0;
     int z = 0;

@@ -6,6 +6,7 @@
 
 #include <dravik.h>
 
+#include "device/activity.h"
 #include "device/device_screen.h"
 #include "device/reader_timers.h"
 #include "device/services/book_cover.h"
@@ -28,10 +29,13 @@ void putLightOut()
         SetFrontlightEnabled(0);
 }
 
-void restoreLight()
+// A box of the device's would go on taking the input, unseen under the cover.
+void onStandbyTimer()
 {
-    if (std::exchange(frontLightWasOn, false))
-        SetFrontlightEnabled(1);
+    if (isDeviceBoxOpen())
+        resetStandbyTimer();
+    else
+        enterStandByMode();
 }
 
 } // namespace
@@ -42,14 +46,14 @@ void resetStandbyTimer()
         return;
     const int minutes = std::min(intSetting(Setting::kStandbyMinutes, kDefaultMinutes), INT_MAX / kMsPerMinute);
     if (minutes > 0 && QueryTouchpanel())
-        SetHardTimer("enterStandByMode", enterStandByMode, minutes * kMsPerMinute);
+        SetHardTimer("enterStandByMode", onStandbyTimer, minutes * kMsPerMinute);
     else
         cancelStandbyTimer(); // the reader may have switched standby off a moment ago
 }
 
 void cancelStandbyTimer()
 {
-    ClearTimer(enterStandByMode);
+    ClearTimer(onStandbyTimer);
 }
 
 void enterStandByMode()
@@ -72,9 +76,15 @@ void enterStandByMode()
     cancelStandbyTimer();
 }
 
+void restoreFrontLight()
+{
+    if (std::exchange(frontLightWasOn, false))
+        SetFrontlightEnabled(1);
+}
+
 void exitStandby()
 {
-    restoreLight();
+    restoreFrontLight();
     updateUncounted(true); // with a flash, whatever the settings say: the cover would show through the page
     shellState.standby = false;
     startStatusTimers();

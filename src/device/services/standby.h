@@ -6,3 +6,4 @@ void cancelStandbyTimer();
 
 void enterStandByMode();
 void exitStandby();
+void restoreFrontLight(); // as standby found it; also for a reader that ends asleep
