@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "core/text/char_classes.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/plain_text/tag_writer.h"
 
@@ -158,6 +157,8 @@ FictionBookBuilder::Element& FictionBookBuilder::inlineParent(uint16_t marks)
     }
     if (marks & MarkCapitals)
         parent = &parent->lastOrNew(Element(U"span").with(U"style", U"text-transform: uppercase"));
+    else if (marks & MarkSmallCapitals)
+        parent = &parent->lastOrNew(Element(U"span").with(U"style", U"font-variant: small-caps"));
     return *parent;
 }
 
@@ -168,31 +169,7 @@ void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks)
     if (marks & MarkHidden || text.empty())
         return;
     top().hasContent = true;
-    if (marks & MarkSmallCapitals && !(marks & MarkCapitals))
-        addSmallCapitals(text, marks);
-    else
-        addRun(inlineParent(marks), text);
-}
-
-// Few typefaces bring such letters.
-void FictionBookBuilder::addSmallCapitals(std::u32string_view text, uint16_t marks)
-{
-    const auto isSmall = [](Char32 c) { return (charPropFlags(c) & kCharLowerCase) != 0; };
-    while (!text.empty()) {
-        const bool small = isSmall(text[0]);
-        const size_t length =
-            size_t(std::ranges::find_if(text, [&](Char32 c) { return isSmall(c) != small; }) - text.begin());
-        Element& parent = inlineParent(marks);
-        addRun(small ? parent.lastOrNew(Element(U"span").with(U"style", U"text-transform: uppercase; font-size: 80%"))
-                     : parent,
-               text.substr(0, length));
-        text.remove_prefix(length);
-    }
-}
-
-void FictionBookBuilder::addRun(Element& parent, std::u32string_view text)
-{
-    String32& run = parent.lastOrNew(Element()).text;
+    String32& run = inlineParent(marks).lastOrNew(Element()).text;
     if (const int length = run.length() + int(text.size()); length > run.capacity())
         run.reserve(run.isEmpty() ? length : 2 * length);
     run.append(text);

@@ -103,8 +103,6 @@ private:
 
     Frame& top() { return _frames.back(); }
     Element& inlineParent(uint16_t marks);
-    void addSmallCapitals(std::u32string_view text, uint16_t marks);
-    void addRun(Element& parent, std::u32string_view text);
     void begin(Place place);
     void end(Place place);
     void closeTop();

@@ -163,8 +163,7 @@ TEST_F(Office, Docx)
                    "<w:tabs><w:tab/></w:tabs><w:rPr><w:u w:val='single'/></w:rPr>"),
          "<p>a <strong>bc</></>"},
         {"capitals", paragraph(run("Ab c", "<w:smallCaps/>") + run("d", "<w:caps/>")),
-         "<p>A<span style='text-transform: uppercase; font-size: 80%'>b</> <span style='text-transform: uppercase; "
-         "font-size: 80%'>c</><span style='text-transform: uppercase'>d</></>"},
+         "<p><span style='font-variant: small-caps'>Ab c</><span style='text-transform: uppercase'>d</></>"},
         {"symbols",
          paragraph("<w:r><w:sym w:font='Wingdings' w:char='F0E0'/><w:sym w:font='Symbol' w:char='0061'/><w:sym "
                    "w:font='Own' w:char='F061'/></w:r>"),
@@ -249,8 +248,7 @@ TEST_F(Office, Odt)
          "text:style-name='T'>b</text:span><office:annotation><text:p>x</text:p></office:annotation></text:p>",
          "<p style='text-align: right; '><strong>a </><sub>b</></>"},
         {"capitals and indents", "<text:p text:style-name='Far'>aB</text:p>",
-         "<p style='margin-left: 1.4em; text-indent: -1.4em; '><span style='text-transform: uppercase; font-size: "
-         "80%'>a</>B</>"},
+         "<p style='margin-left: 1.4em; text-indent: -1.4em; '><span style='font-variant: small-caps'>aB</></>"},
         {"lists",
          "<text:list "
          "text:style-name='L'><text:list-item><text:p>a</text:p><text:list><text:list-item><text:p>b</text:p></"
