@@ -2,9 +2,10 @@
 // right the clock, the position, the front light and the battery.
 #include "view/doc_view.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <ctime>
-#include <ranges>
+#include <numeric>
 
 #include "core/doc_properties.h"
 #include "graphics/battery_state.h"
@@ -44,10 +45,13 @@ String32 fitTextWithEllipsis(const String32& text, LVFont& font, int maxWidth)
     if (text.length() <= kMaxShownLength && font.textWidth(text) <= maxWidth)
         return text;
     const auto shortened = [&](int length) { return text.substr(0, length) + U"..."; };
-    const auto fits = [&](int length) { return font.textWidth(shortened(length)) <= maxWidth; };
-    const std::ranges::iota_view lengths(2, std::clamp(text.length(), 2, kMaxShownLength + 1));
-    const auto tooLong = std::ranges::partition_point(lengths, fits);
-    return tooLong == lengths.begin() ? String32() : shortened(*std::ranges::prev(tooLong));
+    int fitting = 1;
+    int tooLong = std::clamp(text.length(), 2, kMaxShownLength + 1);
+    while (tooLong - fitting > 1) {
+        const int middle = std::midpoint(fitting, tooLong);
+        (font.textWidth(shortened(middle)) <= maxWidth ? fitting : tooLong) = middle;
+    }
+    return fitting == 1 ? String32() : shortened(fitting);
 }
 
 String32 batteryText(int level, bool isCharging)
