@@ -1,13 +1,13 @@
 #!/usr/bin/env python3
-"""make_long_books.py FOLDER: books for book_bench that show whether time grows in proportion.
+"""Books for book_bench that show whether time grows in proportion.
 
 Writes NAME-1 and NAME-10, the second with ten times as much of one thing: text, chapters, notes, rows, items or floats.
 long.epub holds 8 MB of text. The words are invented, and the same at every run.
 """
+import argparse
 import itertools
 import pathlib
 import random
-import sys
 import zipfile
 
 SYLLABLES = 'the an in er on re at en ed or is it al ar st to ing se ha as ou le ve co me de hi ri tion ment'.split()
@@ -63,9 +63,9 @@ def write_notes(path, count):
     path.write_text(FB2.format(text, notes), encoding='utf-8')
 
 
-if len(sys.argv) != 2:
-    sys.exit(__doc__)
-folder = pathlib.Path(sys.argv[1])
+arguments = argparse.ArgumentParser(description=__doc__, formatter_class=argparse.RawDescriptionHelpFormatter)
+arguments.add_argument('folder', type=pathlib.Path, help='made when it is missing')
+folder = arguments.parse_args().folder
 folder.mkdir(parents=True, exist_ok=True)
 write_epub(folder / 'long.epub', 100, 250)
 for times in 1, 10:
