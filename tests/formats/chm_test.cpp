@@ -2,6 +2,7 @@
 #include "formats/book_parts.h"
 #include "formats/chm/chm_import.h"
 #include "opened_book.h"
+#include "support/shared_files.h"
 
 namespace {
 
@@ -126,6 +127,22 @@ TEST(ChmBook, SurvivesEveryDamagedByteOfItsDirectory)
         opened += importChmBook({stream, document, nullptr, false}) == ImportResult::Done;
     }
     EXPECT_GT(opened, 0);
+}
+
+// What a file cut in the middle still has of each of its parts.
+TEST(ChmBook, GivesTheSameOfDamagedDataHoweverOftenItIsAsked)
+{
+    SKIP_WITHOUT_SHARED_FILES();
+    const LVContainerRef parts = openChmParts(streamOf(readFile(sharedFile("books/damaged/cut.chm"))));
+    ASSERT_TRUE(parts);
+    std::vector<std::string> texts;
+    const auto textOf = [&](int index) {
+        return readStreamBytes(parts->OpenItemStream(parts->GetItemInfo(index)->GetItemName(), OpenRead), 1 << 20);
+    };
+    for (int i = 0; i < parts->GetItemCount(); ++i)
+        texts.push_back(textOf(i));
+    for (int i = parts->GetItemCount(); i-- > 0;)
+        EXPECT_EQ(textOf(i), texts[size_t(i)]) << i;
 }
 
 } // namespace

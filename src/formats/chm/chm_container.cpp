@@ -2,28 +2,21 @@
 
 #include <algorithm>
 
-#include <chm_lib.h>
-#include <sys/mman.h>
-#include <unistd.h>
-
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/text/string_convert.h"
 #include "formats/chm/chm_directory.h"
+#include "formats/chm/chm_unpacker.h"
 #include "stream/decoded_stream.h"
-#include "stream/file_stream.h"
-#include "stream/stream_tools.h"
 
 namespace {
 
 class ChmItemStream : public LVDecodedStream {
 public:
-    ChmItemStream(std::shared_ptr<chmFile> file, const LVCommonContainerItemInfo& item)
-        : LVDecodedStream(kWindowSize), _file(std::move(file))
+    ChmItemStream(std::shared_ptr<ChmUnpacker> unpacker, const LVCommonContainerItemInfo& item)
+        : LVDecodedStream(kWindowSize), _unpacker(std::move(unpacker)), _start(item.sourcePosition),
+          _isCompressed(item.sourceFlags != 0)
     {
-        _unit.space = int(item.sourceFlags);
-        _unit.start = item.sourcePosition;
-        _unit.length = item.size;
         setDecodedSize(item.size);
         SetObjectName(item.name.data());
     }
@@ -33,8 +26,8 @@ private:
 
     uint32_t decodeNext(uint8_t* bytes, uint32_t room) override
     {
-        const auto count =
-            uint32_t(std::clamp<LONGINT64>(chm_retrieve_object(_file.get(), &_unit, bytes, _next, room), 0, room));
+        const uint32_t count =
+            _unpacker->read(_isCompressed, _start + _next, bytes, std::min(room, GetLength() - _next));
         _next += count;
         return count;
     }
@@ -42,52 +35,34 @@ private:
     void restartAt(uint32_t start) override { _next = start; }
     StreamStatus statusWithoutBytes() override { return AtEnd() ? StreamAtEnd : StreamFailed; }
 
-    const std::shared_ptr<chmFile> _file;
-    chmUnitInfo _unit = {};
+    const std::shared_ptr<ChmUnpacker> _unpacker;
+    const uint32_t _start;
+    const bool _isCompressed;
     uint32_t _next = 0;
 };
-
-// The library opens nothing but paths, so a book that is no file of its own becomes one in memory.
-chmFile* openCopyInMemory(const LVStreamRef& stream)
-{
-    const int descriptor = memfd_create("book.chm", MFD_CLOEXEC);
-    if (descriptor < 0)
-        return nullptr;
-    const String32 path = U"/proc/self/fd/" + String32::fromInt(descriptor);
-    const LVStreamRef copy = LVFileStream::openFile(path, OpenWrite);
-    const bool isCopied = copy && LVCopyStreamData(copy, stream) == stream->GetLength();
-    chmFile* file = isCopied ? chm_open(string32ToUtf8(path).data()) : nullptr;
-    close(descriptor);
-    return file;
-}
-
-chmFile* openWithLibrary(const LVStreamRef& stream)
-{
-    const bool isFile = dynamic_cast<LVFileStream*>(stream.get()) != nullptr;
-    return isFile ? chm_open(string32ToUtf8(stream->GetObjectName()).data()) : openCopyInMemory(stream);
-}
 
 } // namespace
 
 LVContainerRef ChmContainer::open(const LVStreamRef& file)
 {
-    const std::vector<ChmEntry> entries = readChmDirectory(file);
-    chmFile* handle = entries.empty() ? nullptr : openWithLibrary(file);
-    if (!handle) {
+    const ChmDirectory directory = readChmDirectory(file);
+    const auto unpacker =
+        directory.entries.empty() ? nullptr : std::make_shared<ChmUnpacker>(file, directory.blocksPerReset);
+    if (!unpacker || !unpacker->isOpen()) {
         ZRLog::writeError("%s is no sound CHM file", file->nameForLog().data());
         return nullptr;
     }
 
-    const LVCountedRef<ChmContainer> container = new ChmContainer({handle, chm_close});
+    const LVCountedRef<ChmContainer> container = new ChmContainer(unpacker);
     container->SetObjectName(file->GetObjectName());
-    for (const ChmEntry& entry : entries) {
+    for (const ChmEntry& entry : directory.entries) {
         if (!entry.path.starts_with('/') || entry.length == 0 || entry.start + entry.length > INT32_MAX)
             continue;
         auto* item = new LVCommonContainerItemInfo;
         item->name = chmPathOf(utf8ToString32(entry.path.c_str()));
         item->size = uint32_t(entry.length);
         item->sourcePosition = uint32_t(entry.start);
-        item->sourceFlags = entry.isCompressed ? CHM_COMPRESSED : CHM_UNCOMPRESSED;
+        item->sourceFlags = entry.isCompressed;
         container->_items.add(item);
         container->_itemsByPath.emplace(item->name, item);
     }
@@ -97,7 +72,7 @@ LVContainerRef ChmContainer::open(const LVStreamRef& file)
 LVStreamRef ChmContainer::OpenItemStream(const Char32* name, StreamOpenMode /*mode*/)
 {
     const auto found = _itemsByPath.find(chmPathOf(name));
-    return found == _itemsByPath.end() ? nullptr : new ChmItemStream(_file, *found->second);
+    return found == _itemsByPath.end() ? nullptr : new ChmItemStream(_unpacker, *found->second);
 }
 
 String32 chmPathOf(String32 name)

@@ -1,5 +1,5 @@
-// The files in a CHM book (compiled HTML help), unpacked by chmlib. They are listed by their paths in lower case, which
-// begin with "/", and found whatever the case of the name.
+// The files in a CHM book (compiled HTML help), unpacked as they are read. They are listed by their paths in lower
+// case, which begin with "/", and found whatever the case of the name.
 #pragma once
 
 #include <map>
@@ -7,7 +7,7 @@
 
 #include "stream/container.h"
 
-struct chmFile;
+class ChmUnpacker;
 
 class ChmContainer : public LVNamedContainer {
 public:
@@ -17,9 +17,9 @@ public:
     LVStreamRef OpenItemStream(const Char32* name, StreamOpenMode mode) override;
 
 private:
-    explicit ChmContainer(std::shared_ptr<chmFile> file) : _file(std::move(file)) {}
+    explicit ChmContainer(std::shared_ptr<ChmUnpacker> unpacker) : _unpacker(std::move(unpacker)) {}
 
-    const std::shared_ptr<chmFile> _file; // the streams of its items may outlive the container
+    const std::shared_ptr<ChmUnpacker> _unpacker; // the streams of its items may outlive the container
     std::map<String32, const LVCommonContainerItemInfo*> _itemsByPath;
 };
 

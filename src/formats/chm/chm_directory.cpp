@@ -20,7 +20,6 @@ constexpr uint32_t kMaxDirectorySize = 16 * 1024 * 1024;
 constexpr size_t kListingHeaderSize = 20;
 constexpr size_t kIndexHeaderSize = 8;
 constexpr uint64_t kMaxPathLength = 512;
-constexpr uint32_t kLzxBlockSize = 0x8000;
 
 constexpr char kControlData[] = "::DataSpace/Storage/MSCompressed/ControlData";
 constexpr char kResetTable[] = "::DataSpace/Storage/MSCompressed/Transform/"
@@ -124,49 +123,53 @@ bool readPages(std::string_view directory, std::vector<ChmEntry>& entries)
     return true;
 }
 
-// "LZXC" at 4, then version, reset interval, window size and windows per reset. Version 2 counts in blocks.
-bool isSoundControlData(std::string_view data)
+// "LZXC" at 4, then version, reset interval, window size and windows per reset. Version 2 counts in blocks. 0 unless it
+// is sound.
+uint32_t blocksPerResetIn(std::string_view data)
 {
-    const uint64_t unit = littleEndianAt(data, 8, 4) == 2 ? kLzxBlockSize : 1;
+    const uint64_t unit = littleEndianAt(data, 8, 4) == 2 ? kChmBlockSize : 1;
     const uint64_t interval = littleEndianAt(data, 12, 4) * unit;
     const uint64_t window = littleEndianAt(data, 16, 4) * unit;
     const uint64_t windowsPerReset = littleEndianAt(data, 20, 4);
-    return windowsPerReset >= 1 && windowsPerReset <= 0x1000 && data.substr(4, 4) == "LZXC" &&
-           std::has_single_bit(window) && window >= kLzxBlockSize && window <= 64 * kLzxBlockSize && interval > 0 &&
-           interval <= 0x1000 * kLzxBlockSize && interval % (window / 2) == 0;
+    const bool isSound = windowsPerReset >= 1 && windowsPerReset <= 0x1000 && data.substr(4, 4) == "LZXC" &&
+                         std::has_single_bit(window) && window >= kChmBlockSize && window <= 64 * kChmBlockSize &&
+                         interval > 0 && interval <= 0x1000 * kChmBlockSize && interval % (window / 2) == 0;
+    return isSound ? uint32_t(interval / (window / 2) * windowsPerReset) : 0;
 }
 
-bool isSoundCompression(const LVStreamRef& file, uint64_t filesOffset, const ChmEntry& entry)
+bool readCompression(const LVStreamRef& file, uint64_t filesOffset, const ChmEntry& entry, uint32_t& blocksPerReset)
 {
     constexpr uint64_t kMaxControlDataSize = 256;
     constexpr uint64_t kResetTableHeaderSize = 40;
     if (strcasecmp(entry.path.c_str(), kControlData) == 0) {
-        return !entry.isCompressed && entry.length <= kMaxControlDataSize &&
-               isSoundControlData(readRange(file, filesOffset + entry.start, entry.length));
+        if (entry.isCompressed || entry.length > kMaxControlDataSize)
+            return false;
+        blocksPerReset = blocksPerResetIn(readRange(file, filesOffset + entry.start, entry.length));
+        return blocksPerReset > 0;
     }
     if (strcasecmp(entry.path.c_str(), kResetTable) == 0)
         return littleEndianAt(readRange(file, filesOffset + entry.start, kResetTableHeaderSize), 32, 8) ==
-               kLzxBlockSize;
+               kChmBlockSize;
     return true;
 }
 
 } // namespace
 
-std::vector<ChmEntry> readChmDirectory(const LVStreamRef& file)
+ChmDirectory readChmDirectory(const LVStreamRef& file)
 {
     const std::string header = readStreamBytes(file, kFileHeaderSize);
     const uint64_t offset = littleEndianAt(header, 72, 8);
     const uint64_t length = littleEndianAt(header, 80, 8);
     const uint64_t filesOffset = littleEndianAt(header, 4, 4) >= 3 ? littleEndianAt(header, 88, 8) : offset + length;
 
-    std::vector<ChmEntry> entries;
-    if (!readPages(readRange(file, offset, length), entries))
+    ChmDirectory directory;
+    if (!readPages(readRange(file, offset, length), directory.entries))
         return {};
-    for (const ChmEntry& entry : entries) {
-        if (!isSoundCompression(file, filesOffset, entry))
+    for (const ChmEntry& entry : directory.entries) {
+        if (!readCompression(file, filesOffset, entry, directory.blocksPerReset))
             return {};
     }
-    return entries;
+    return directory;
 }
 
 uint64_t littleEndianAt(std::string_view bytes, size_t offset, size_t size)

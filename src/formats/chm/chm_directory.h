@@ -16,7 +16,14 @@ struct ChmEntry {
     uint64_t length = 0;
 };
 
-std::vector<ChmEntry> readChmDirectory(const LVStreamRef& file); // empty when it is damaged
+struct ChmDirectory {
+    std::vector<ChmEntry> entries;
+    uint32_t blocksPerReset = 1; // of the packed files: how many follow each other before one needs none before it
+};
+
+constexpr uint32_t kChmBlockSize = 0x8000; // of unpacked data
+
+ChmDirectory readChmDirectory(const LVStreamRef& file); // without entries when it is damaged
 
 // A number of up to eight bytes; 0 unless it is all there.
 uint64_t littleEndianAt(std::string_view bytes, size_t offset, size_t size);
