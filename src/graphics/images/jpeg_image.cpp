@@ -166,9 +166,9 @@ boolean JpegReader::refill(j_decompress_ptr state)
 {
     JpegReader& reader = readerOf(state);
     uint32_t count = 0;
-    reader._stream.ReadData(reader._input.data(), uint32_t(reader._input.size()), &count);
+    const StreamStatus status = reader._stream.ReadData(reader._input.data(), uint32_t(reader._input.size()), &count);
     if (count == 0) {
-        if (!reader._stream.AtEnd())
+        if (status != StreamOk && !reader._stream.AtEnd())
             ERREXIT(state, JERR_FILE_READ);
         if (reader._isAtStart)
             ERREXIT(state, JERR_INPUT_EMPTY);

@@ -102,6 +102,22 @@ TEST(JpegImage, ShowsWhatACutFileStillHolds)
     expectNear(image.at(5, 5), 0xC86432);
 }
 
+// As the damaged member of an archive does.
+TEST(JpegImage, ShowsWhatAStreamGivesThatEndsEarly)
+{
+    class EndsEarly : public FaultyDevice {
+    public:
+        using FaultyDevice::FaultyDevice;
+        bool AtEnd() override { return false; }
+    };
+    const std::string whole = makeJpeg(64, 256, JCS_RGB, {200, 100, 50}, {0, 0, 255}, true);
+    const std::string start = whole.substr(0, whole.rfind("\xFF\xDA") + 12); // into the last scan
+    const DecodedImage image(ImageSourceRef(new LVJpegImageSource(nullptr, new EndsEarly(start))));
+    EXPECT_TRUE(image.succeeded);
+    EXPECT_EQ(image.rows.size(), 256u);
+    expectNear(image.at(5, 5), 0xC86432);
+}
+
 TEST(JpegImage, TellsWhyItFails)
 {
     const std::string whole = makeJpeg(640, 2560, JCS_RGB, {200, 100, 50}, {0, 0, 255});
