@@ -32,6 +32,7 @@ struct ZipLocalHeader {
     bool read(LVStream& archive, uint32_t offset); // false when it isn't there as a whole
     uint32_t lengthInFile() const { return kSize + nameLength + extraLength; }
     static bool isKnown(uint32_t sizeField) { return sizeField != 0 && sizeField != kZipValueElsewhere; }
+    bool isEncrypted() const { return flags & 0x1; }
     bool hasSizesElsewhere() const
     {
         constexpr uint16_t kSizesFollowData = 0x8;

@@ -25,6 +25,8 @@ LVStreamRef LVZipDecodeStream::openMember(const LVStreamRef& archive, const LVCo
     ZipLocalHeader header;
     if (!header.read(*archive, member.sourcePosition))
         return refuse(member, "its header lies outside the archive");
+    if (header.isEncrypted())
+        return refuse(member, "it is encrypted");
     const uint32_t packedSize = header.isKnown(header.packedSize) ? header.packedSize : member.sourceSize;
     const uint32_t size = header.isKnown(header.size) ? header.size : member.size;
     const uint64_t dataStart = uint64_t(member.sourcePosition) + header.lengthInFile();

@@ -177,6 +177,11 @@ TEST(ZipArchive, RefusesWhatItCannotRead)
     const LVContainerRef archive = openZip(makeZip({{.name = "a", .content = "x", .method = 12}}));
     EXPECT_FALSE(archive->OpenItemStream(U"a", OpenRead));
     EXPECT_TRUE(log.has("ERROR Unimplemented compression method: 0x0C"));
+
+    std::string encrypted = makeZip({{.name = "a", .content = "x"}});
+    encrypted[6] |= 1;
+    EXPECT_FALSE(openZip(encrypted)->OpenItemStream(U"a", OpenRead));
+    EXPECT_TRUE(log.has("ERROR ZIP member a can't be opened: it is encrypted"));
 }
 
 // `zip` reading from a pipe and writing to one leaves 0xFFFFFFFF in the local header.
