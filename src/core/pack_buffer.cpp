@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kFirstGrowth = 16384;
+constexpr uint16_t kLongText = 0xFFFF; // in the place of a length that follows in 32 bits
 
 } // namespace
 
@@ -125,12 +126,12 @@ PackBuffer& PackBuffer::putUInt32(uint32_t value)
 
 PackBuffer& PackBuffer::putString8(const String8& text)
 {
-    if (text.length() > UINT16_MAX)
-        setError(); // it would come back cut
-    const auto length = uint16_t(text.length());
-    putUInt16(length);
+    const int length = text.length();
+    putUInt16(uint16_t(std::min<int>(length, kLongText)));
+    if (length >= kLongText)
+        putInt32(length);
     if (length && ensureRoom(length)) {
-        memcpy(_data + _position, text.data(), length);
+        memcpy(_data + _position, text.data(), size_t(length));
         _position += length;
     }
     return *this;
@@ -221,14 +222,20 @@ PackBuffer& PackBuffer::getInt32(int32_t& value)
 
 PackBuffer& PackBuffer::getString8(String8& text)
 {
-    uint16_t length = 0;
-    getUInt16(length);
+    uint16_t shortLength = 0;
+    getUInt16(shortLength);
+    int32_t length = shortLength;
+    if (shortLength == kLongText) {
+        getInt32(length);
+        if (length < 0 || length > _size - _position)
+            setError(); // no buffer grows for a damaged length
+    }
     if (!ensureRoom(length))
         return *this;
     text.clear();
     if (length) {
         text.resize(length, 0);
-        memcpy(text.mutableData(), _data + _position, length);
+        memcpy(text.mutableData(), _data + _position, size_t(length));
         _position += length;
     }
     return *this;

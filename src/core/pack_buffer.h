@@ -40,7 +40,8 @@ public:
     PackBuffer& putInt16(int16_t value) { return putUInt16(uint16_t(value)); }
     PackBuffer& putUInt32(uint32_t value);
     PackBuffer& putInt32(int32_t value) { return putUInt32(uint32_t(value)); }
-    PackBuffer& putString8(const String8& text);   // 16-bit length, then the bytes; a longer text is an error
+    // A 16-bit length and the bytes. 0xFFFF says that the length follows in 32 bits: pictures may stand in attributes.
+    PackBuffer& putString8(const String8& text);
     PackBuffer& putString32(const String32& text); // as UTF-8
     PackBuffer& putMagic(const char* tag);
 

@@ -1,4 +1,4 @@
-// In the cache file, with texts as a 16-bit length and UTF-8, and all numbers in 32 bits:
+// In the cache file, with all numbers in 32 bits:
 //
 //   an entry of the contents   level, index, page, percent, number of children, name, path; then its children
 //   the page map               whether its pages are valid, number of items, source; then its items
@@ -16,13 +16,6 @@
 namespace {
 
 constexpr int kMaxStoredDepth = 1000;
-
-// A title whose end tag is missing may hold a whole chapter, which is more than a stored text can.
-String32 storable(const String32& text)
-{
-    constexpr int kMaxLength = UINT16_MAX / 4;
-    return text.length() > kMaxLength ? text.substr(0, kMaxLength) : text;
-}
 
 int topOf(const ldomXPointerBase& position)
 {
@@ -95,7 +88,7 @@ int TocEntry::documentY()
 bool TocEntry::serialize(PackBuffer& buffer)
 {
     buffer.putInt32(_level).putInt32(_index).putInt32(_page).putInt32(_percent).putInt32(childCount());
-    buffer.putString32(storable(_name)).putString32(path());
+    buffer.putString32(_name).putString32(path());
     for (TocEntry* child : _children) {
         if (!child->serialize(buffer))
             return false;
@@ -136,7 +129,7 @@ int LVPageMapItem::documentY(bool recompute)
 
 bool LVPageMapItem::serialize(PackBuffer& buffer)
 {
-    buffer.putInt32(_index).putInt32(_page).putInt32(_documentY).putString32(storable(_label)).putString32(path());
+    buffer.putInt32(_index).putInt32(_page).putInt32(_documentY).putString32(_label).putString32(path());
     return !buffer.hasError();
 }
 
@@ -167,7 +160,7 @@ void LVPageMap::forgetLayout()
 
 bool LVPageMap::serialize(PackBuffer& buffer)
 {
-    buffer.putUInt32(_hasValidPages).putInt32(itemCount()).putString32(storable(_source));
+    buffer.putUInt32(_hasValidPages).putInt32(itemCount()).putString32(_source);
     for (LVPageMapItem* item : _items) {
         if (!item->serialize(buffer))
             return false;

@@ -33,6 +33,38 @@ TEST(PackBuffer, StoresLittleEndianValues)
     EXPECT_TRUE(text == U"é");
 }
 
+TEST(PackBuffer, KeepsTextsOfAnyLength)
+{
+    for (const int length : {0xFFFE, 0xFFFF, 0x10000, 200000}) {
+        String8 text;
+        text.appendRepeated('x', length);
+        PackBuffer buffer(0, true);
+        buffer.putString8(text).putUInt8(7);
+        EXPECT_EQ(length + (length < 0xFFFF ? 3 : 7), buffer.position());
+
+        String8 back;
+        uint8_t behind = 0;
+        buffer.rewind();
+        buffer.getString8(back).getUInt8(behind);
+        EXPECT_TRUE(back == text) << length;
+        EXPECT_EQ(7, behind);
+    }
+}
+
+TEST(PackBuffer, DoesNotGrowForADamagedLength)
+{
+    for (const int32_t length : {-1, 9, INT32_MAX}) {
+        PackBuffer buffer(14, true);
+        buffer.putUInt16(0xFFFF).putInt32(length);
+        buffer.rewind();
+        String8 text("old");
+        buffer.getString8(text);
+        EXPECT_TRUE(buffer.hasError()) << length;
+        EXPECT_TRUE(text == "old");
+        EXPECT_EQ(14, buffer.size());
+    }
+}
+
 TEST(PackBuffer, GrowsInLargeSteps)
 {
     PackBuffer buffer(0, true);

@@ -45,7 +45,7 @@ public:
     void splitByChar(const String32& text, Char32 separator, bool compact);
     void splitByStringTrimmed(const String32& text, const String32& separator, bool compact);
 
-    // Writes the list as a "STRS" block. An item too long for its 16-bit length sets the buffer's error flag.
+    // Writes the list as a "STRS" block.
     void packInto(PackBuffer& buffer) const;
 
 private:

@@ -4,18 +4,6 @@
 #include <utility>
 
 #include "core/pack_buffer.h"
-#include "core/text/string_convert.h"
-
-namespace {
-
-// A text's length is kept in 16 bits. Stylesheets may hold whole fonts as URLs, which no container can open: they are
-// left out rather than cut.
-bool canBeKept(const DocumentFontEntry& entry)
-{
-    return string32ToUtf8(entry.url).length() <= UINT16_MAX && entry.face.length() <= UINT16_MAX;
-}
-
-} // namespace
 
 const DocumentFontEntry* DocumentFontList::entryForUrl(const String32& url) const
 {
@@ -45,15 +33,9 @@ bool DocumentFontList::mergeFrom(const DocumentFontList& other)
 
 bool DocumentFontList::serialize(PackBuffer& buffer) const
 {
-    buffer.putMagic("FNTL").putUInt32(uint32_t(std::count_if(begin(), end(), canBeKept)));
-    for (const DocumentFontEntry& entry : _entries) {
-        if (canBeKept(entry))
-            buffer.putMagic("FNTD")
-                .putString32(entry.url)
-                .putString8(entry.face)
-                .putBool(entry.bold)
-                .putBool(entry.italic);
-    }
+    buffer.putMagic("FNTL").putUInt32(uint32_t(count()));
+    for (const DocumentFontEntry& entry : _entries)
+        buffer.putMagic("FNTD").putString32(entry.url).putString8(entry.face).putBool(entry.bold).putBool(entry.italic);
     return !buffer.hasError();
 }
 

@@ -265,14 +265,3 @@ TEST(PackedProperties, ComeBackWhole)
         EXPECT_FALSE(back->unpackFrom(damaged)) << i;
     }
 }
-
-TEST(PackedProperties, AValueTooLongToPackIsAnError)
-{
-    String32 value;
-    value.appendRepeated(U'я', 33000);
-    const PropsHandle props = createEmptyProps();
-    props->putText("doc.description", value);
-    PackBuffer buffer(16, true);
-    props->packInto(buffer);
-    EXPECT_TRUE(buffer.hasError());
-}

@@ -143,23 +143,6 @@ TEST(IndexedList, ComesBackFromItsBlock)
     }
 }
 
-// A length has 16 bits: a longer text would come back as another one.
-TEST(IndexedList, RefusesATextThatDoesNotFit)
-{
-    String32List list;
-    String32 text;
-    text.resize(0xFFFF, 'x');
-    list.add(text);
-    PackBuffer fitting(0, true);
-    list.packInto(fitting);
-    EXPECT_FALSE(fitting.hasError());
-
-    list.add(text + U"x");
-    PackBuffer overflowing(0, true);
-    list.packInto(overflowing);
-    EXPECT_TRUE(overflowing.hasError());
-}
-
 // A growable buffer gives zeros behind its end, and each two of them are an empty text.
 TEST(IndexedList, RefusesACountThatTheBlockCannotHold)
 {

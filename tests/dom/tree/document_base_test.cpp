@@ -118,11 +118,14 @@ TEST(DocumentNames, ABlockCutOrChangedAnywhereIsRefused)
     EXPECT_EQ(document.elementById(U"a"), element);
 }
 
-TEST(DocumentNames, AValueTooLongForTheBlockFailsItInsteadOfBeingCut)
+TEST(DocumentNames, PicturesInAttributesComeBackToo)
 {
-    const auto document = emptyDocument();
-    document->valueIdFor(std::u32string(70000, 'x').c_str());
-    EXPECT_EQ(mapsOf(*document), "");
+    const auto original = emptyDocument();
+    const std::u32string picture(70000, 'x');
+    const uint32_t id = original->valueIdFor(picture.c_str());
+    const auto reopened = emptyDocument();
+    ASSERT_TRUE(readMaps(*reopened, mapsOf(*original)));
+    EXPECT_TRUE(reopened->attributeValueOf(id) == picture.c_str());
 }
 
 } // namespace
