@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 
 #define XXH_INLINE_ALL // for a hashing state on the stack
 #include <xxhash.h>
@@ -12,6 +13,7 @@
 #include "core/fatal_error.h"
 #include "core/log.h"
 #include "core/pack_buffer.h"
+#include "core/text/string_convert.h"
 #include "stream/stream_fragment.h"
 #include "stream/zip/inflater.h"
 
@@ -31,6 +33,14 @@ void logBlockError(const char* what, const CacheFileItem& item)
 {
     ZRLog::writeError("CacheFile::%s block %d:%d of size %d", what, int(item.type), int(item.index),
                       int(item.dataSize));
+}
+
+// A book can do without its cache file. The last room on the device is for reading positions and settings.
+bool leavesRoomForOthers(const String32& path, uint64_t size)
+{
+    constexpr uint64_t kRoomForOthers = 2 << 20;
+    std::error_code unknown; // then the room counts as endless
+    return std::filesystem::space(string32ToUtf8(path).data(), unknown).available >= size + kRoomForOthers;
 }
 
 } // namespace
@@ -101,7 +111,7 @@ CacheFileItem* CacheFile::takeFreeBlock(uint32_t size)
 CacheFileItem* CacheFile::appendBlock(uint32_t size)
 {
     const uint64_t blockSize = wholeCacheBlockUnits(size);
-    if (_fileSize + blockSize > INT32_MAX)
+    if (_fileSize + blockSize > INT32_MAX || !leavesRoomForOthers(_path, blockSize))
         return nullptr;
     _items.push_back({.magic = CacheFileItem::kMagic,
                       .sequence = uint32_t(_items.size()),
