@@ -190,6 +190,11 @@ TEST(EpubFonts, AreFoundInFontFaceRules)
         {"@font-face{font-family:A;src:local('Georgia')}", "Georgia=A;"},
         {"/* @font-face{font-family:A;src:url(a.ttf)} */ @font-face{src:url(b.ttf)}", ""},
         {"@font-face{font-family:A;src:url('a", "css/a=A;"},
+        {"@font-face{font-family:A;font-weight:900;src:url(black)} "
+         "@font-face{font-family:A;font-weight:300;src:url(light)}"
+         "@font-face{font-family:A;font-weight:700;src:url(bold)} @font-face{font-family:A;src:url(book)}",
+         "css/book=A;css/light=A;css/bold=A bold;css/black=A bold;"},
+        {"@font-face{font-family:A;font-weight:bold;src:url(a)} @font-face{font-family:A;src:url(a)}", "css/a=A;"},
     };
     for (const auto& [css, expected] : cases) {
         DocumentFontList fonts;

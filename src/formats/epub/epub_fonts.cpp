@@ -1,10 +1,14 @@
 #include "formats/epub/epub_fonts.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <cstring>
+#include <tuple>
 #include <vector>
 
 #include "formats/epub/epub_package.h"
 #include "graphics/fonts/document_font_list.h"
+#include "graphics/fonts/font_weight.h"
 #include "style/css/css_scan.h"
 #include "style/css/font_family_list.h"
 
@@ -16,8 +20,15 @@ struct FontFace {
     String8 family;
     std::vector<String32> urls;
     std::vector<String32> localNames;
-    bool bold = false;
+    int weight = kRegularWeight;
     bool italic = false;
+
+    bool isBold() const { return weight >= kLightestBold; }
+    // By how much the face differs from the plain text of its family.
+    std::tuple<bool, bool, int> plainness() const
+    {
+        return {isBold(), italic, std::abs(weight - (isBold() ? kBoldWeight : kRegularWeight))};
+    }
 };
 
 // From behind the opening parenthesis to behind the closing one.
@@ -66,7 +77,8 @@ void readDescriptor(const Char8*& cursor, FontFace& face)
     } else if (descriptor == Source) {
         readSources(cursor, face);
     } else if (descriptor == Weight) {
-        face.bold = matchKeywordIgnoreCase("bold", cursor) || parseDigits(cursor).value_or(0) >= kLightestBold;
+        face.weight =
+            matchKeywordIgnoreCase("bold", cursor) ? kBoldWeight : parseDigits(cursor).value_or(kRegularWeight);
     } else {
         face.italic = matchKeywordIgnoreCase("italic", cursor) || matchKeywordIgnoreCase("oblique", cursor);
     }
@@ -85,6 +97,13 @@ FontFace readFontFace(const Char8*& cursor)
     return face;
 }
 
+// A file serves for one face. Styles that the book draws from the same file are made of it when they are needed.
+void addFont(const String32& url, const FontFace& face, DocumentFontList& fonts)
+{
+    if (!fonts.entryForUrl(url))
+        fonts.addOrUpdate(url, face.family, face.isBold(), face.italic);
+}
+
 // An installed font stands in only where the book has no file: once it does, the family's other styles are not loaded.
 void addFontFace(const FontFace& face, const String32& path, DocumentFontList& fonts)
 {
@@ -95,21 +114,26 @@ void addFontFace(const FontFace& face, const String32& path, DocumentFontList& f
         if (file.isEmpty() || file.startsWithAscii("data:"))
             continue;
         const bool isOutside = file.findAscii("://") >= 0;
-        fonts.addOrUpdate(isOutside ? file : resolveEpubPath(path, file), face.family, face.bold, face.italic);
+        addFont(isOutside ? file : resolveEpubPath(path, file), face, fonts);
     }
     if (!face.urls.empty())
         return;
     for (const String32& name : face.localNames)
-        fonts.addOrUpdate(name, face.family, face.bold, face.italic);
+        addFont(name, face, fonts);
 }
 
 } // namespace
 
 void addFontFaces(const String8& styleSheet, const String32& path, DocumentFontList& fonts)
 {
+    std::vector<FontFace> faces;
     for (const Char8* cursor = styleSheet.data(); skipSpacesAndComments(cursor);) {
         if (*cursor++ == '@' && matchKeywordIgnoreCase("font-face", cursor) && skipSpacesAndComments(cursor) &&
             matchChar('{', cursor))
-            addFontFace(readFontFace(cursor), path, fonts);
+            faces.push_back(readFontFace(cursor));
     }
+    // The document takes the first regular and the first bold font of a family, which must not be its thinnest.
+    std::ranges::stable_sort(faces, {}, &FontFace::plainness);
+    for (const FontFace& face : faces)
+        addFontFace(face, path, fonts);
 }
