@@ -115,7 +115,7 @@ WordVersion wordInitWinWord12Document(WordFile& file, const WordSource& source)
         return refuse(WordRefusal::Encrypted, kEncrypted);
     if (!addPlainText(source.document, source.textStart(), source.textStart() + totalTextLength(source)))
         return refuse(WordRefusal::Damaged, kNoText);
-    wordSplitTextKinds(file, textLengths(source), false);
+    wordSplitTextKinds(file, textLengths(source));
     return readFormatting(source);
 }
 
@@ -156,7 +156,7 @@ WordVersion initStreams(WordFile& file, const WordSource& source, const WordStre
         return refuse(WordRefusal::Encrypted, kEncrypted);
     if (!locateText(source))
         return refuse(WordRefusal::Damaged, kNoText);
-    wordSplitTextKinds(file, textLengths(source), source.version == Word97 && !hasFlag(source.header, FastSaved));
+    wordSplitTextKinds(file, textLengths(source));
 
     if (hasFlag(source.header, HasPictures) && wordGetOptions().readPictures && !locatePictures(source, data)) {
         wordFreeDataBlocks();

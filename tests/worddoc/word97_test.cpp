@@ -163,6 +163,36 @@ TEST(WordFormatting, TheFirstRunMayBeginBeforeTheText)
     EXPECT_EQ(body(file), "<p style=\"text-align: center; \"><b>a</b></p>");
 }
 
+// "abc" and "last" have been changed to "new", "a-mid-bc" and "last"; what is new lies behind the old text.
+TEST(WordFormatting, AfterAFastSaveItFollowsTheText)
+{
+    Word97File file;
+    file.run().paragraph(u"abc\r", modifier(0x2403, 2)).run(kItalic).paragraph(u"last\r");
+    file.run().paragraph(u"new\r", modifier(0x2403, 1)).run(kBold).paragraph(u"-mid-\r");
+
+    struct Piece {
+        size_t start;
+        size_t length;
+        int modifier;
+    };
+    constexpr int kItalicInWord6 = 86 << 1 | 1 << 8;
+    constexpr int kFirstGroup = 1;
+    const Piece pieces[] = {{9, 4, 0}, {0, 1, 0}, {13, 5, 0}, {1, 3, kItalicInWord6}, {4, 5, kFirstGroup}};
+    size_t position = 0;
+    Bytes positions = le(0, 4);
+    Bytes entries;
+    for (const Piece& piece : pieces) {
+        positions += le(position += piece.length, 4);
+        entries += le(0, 2) + le(Word97File::kTextStart + 2 * piece.start, 4) + le(uint64_t(piece.modifier), 2);
+    }
+    const Bytes group = kBold + modifier(0x2403, 2);
+    file.complexPart =
+        "\1" + le(group.size(), 2) + group + "\2" + le(positions.size() + entries.size(), 4) + positions + entries;
+    EXPECT_EQ(body(file), R"(<p style="text-align: center; ">new</p>)"
+                          R"(<p style="text-align: right; ">a<b>-mid-</b><i>bc</i></p>)"
+                          R"(<p style="text-align: right; "><b><i>last</i></b></p>)");
+}
+
 Bytes styleDescription(int kind, uint16_t base, const std::vector<Bytes>& blocks)
 {
     Bytes description =
@@ -316,10 +346,11 @@ TEST(WordNotes, EndnotesAndTextBoxesFollowWithTheirFormatting)
     file.run().paragraph(u"a\2b\2c\2\r");
     file.kind(1).run(kBold).paragraph(u"\2 foot\r");
     file.kind(5).run(kItalic).paragraph(u"\2 one\r").paragraph(u"\2 two").run().more(u"\r");
-    file.kind(6).run().paragraph(u"box\r").kind(7).more(u" \r");
+    file.table(0xA2, styleSheet(1, style(20, 0xFFF, {}, kBold)));
+    file.kind(6).run().paragraph(u"box\r", {}, 20).kind(7).more(u" \r");
     const std::string rule = "<p>" + std::string(23, '-') + "</p>";
     EXPECT_EQ(body(file),
-              "<p>ab[i]c[ii]</p>" + rule + "<p><i>[i] one</i></p><p><i>[ii] two</i></p>" + rule + "<p>box</p>");
+              "<p>ab[i]c[ii]</p>" + rule + "<p><i>[i] one</i></p><p><i>[ii] two</i></p>" + rule + "<p><b>box</b></p>");
 }
 
 // -- pictures

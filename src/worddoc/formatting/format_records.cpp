@@ -3,7 +3,6 @@
 #include <map>
 
 #include "worddoc/formatting/list_text.h"
-#include "worddoc/storage/text_blocks.h"
 
 namespace {
 
@@ -14,7 +13,6 @@ constexpr uint8_t kLightGray = 16;
 
 struct Records {
     std::vector<WordParagraphInfo> paragraphs;
-    std::map<uint32_t, uint32_t> paragraphAtIndex; // by main-text index
     std::vector<WordCharacterInfo> characters;
     WordSectionInfo firstSection;
     std::map<uint32_t, WordSectionInfo> sections; // by stream offset
@@ -99,8 +97,6 @@ void wordAddParagraph(WordParagraphInfo paragraph)
         return;
     wordNormaliseParagraph(paragraph);
     addOrReplaceLast(records.paragraphs, paragraph);
-    if (const uint32_t index = wordMainTextIndex(paragraph.position); index != kWordNoOffset)
-        records.paragraphAtIndex.try_emplace(index, uint32_t(records.paragraphs.size() - 1));
 }
 
 void wordAddCharacter(WordCharacterInfo character)
@@ -146,15 +142,6 @@ const WordCharacterInfo* wordNextCharacter(const WordCharacterInfo* character)
 const WordRowInfo* wordNextRow(const WordRowInfo* row)
 {
     return after(records.rows, row);
-}
-
-uint16_t wordStyleIndexAt(uint32_t fileOffset)
-{
-    const uint32_t index = wordMainTextIndex(fileOffset);
-    const auto behind = records.paragraphAtIndex.upper_bound(index);
-    if (index == kWordNoOffset || behind == records.paragraphAtIndex.begin())
-        return 0;
-    return records.paragraphs[std::prev(behind)->second].styleIndex;
 }
 
 const WordSectionInfo* wordFindSection(const WordSectionInfo* previous, uint32_t streamOffset)

@@ -20,7 +20,6 @@ enum class WordAlignment : uint8_t { Left, Centre, Right, Justified };
 
 struct WordParagraphInfo {
     uint32_t position = 0;
-    uint32_t streamOffset = 0;
     uint16_t styleIndex = kWordNoStyle;
     uint16_t nextStyleIndex = kWordNoStyle;
     int16_t spaceBefore = 0;
@@ -114,7 +113,6 @@ const WordParagraphInfo* wordNextParagraph(const WordParagraphInfo* paragraph);
 const WordCharacterInfo* wordNextCharacter(const WordCharacterInfo* character);
 const WordRowInfo* wordNextRow(const WordRowInfo* row);
 
-uint16_t wordStyleIndexAt(uint32_t fileOffset); // of the paragraph of main text that holds it, else 0
 // The first for a null `previous`; else the one that begins at or just behind the offset; else `previous`.
 const WordSectionInfo* wordFindSection(const WordSectionInfo* previous, uint32_t streamOffset);
 uint32_t wordFindPictureRef(uint32_t fileOffset); // the data offset, or kWordNoOffset

@@ -2,8 +2,6 @@
 // is half the offset of the run's block in the page.
 #include "worddoc/formatting/property_page.h"
 
-#include "worddoc/storage/text_blocks.h"
-
 namespace {
 
 constexpr uint32_t kPageSize = 512;
@@ -48,41 +46,37 @@ std::vector<uint32_t> listPages(const WordSource& source, const PageLayout& layo
     return pages;
 }
 
-void visitRuns(WordBytes page, uint32_t entrySize, const WordRunVisitor& visit)
+void addRuns(WordBytes page, uint32_t entrySize, WordRunList& runs)
 {
     const uint32_t count = page.u8(kRunCountByte);
     const WordBytes content = page.part(0, kRunCountByte);
     const WordBytes entries = content.from(4 * (count + 1));
     for (uint32_t i = 0; i < count && entries.holds(i * entrySize, entrySize); ++i) {
         const uint32_t blockOffset = 2 * entries.u8(i * entrySize);
-        visit({content.u32(4 * i), content.u32(4 * (i + 1)), blockOffset ? content.from(blockOffset) : WordBytes()});
+        runs.add({content.u32(4 * i), content.u32(4 * (i + 1)), blockOffset ? content.from(blockOffset) : WordBytes()});
     }
 }
 
-void visitPages(const WordSource& source, const PageLayout& layout, const WordRunVisitor& visit)
+WordRunList readPages(const WordSource& source, const PageLayout& layout)
 {
-    const uint32_t textStart = wordFirstStreamOffset();
+    WordRunList runs;
     for (const uint32_t number : listPages(source, layout)) {
-        const auto page = source.document.readTable(uint64_t(number) * kPageSize, kPageSize);
+        auto page = source.document.readTable(uint64_t(number) * kPageSize, kPageSize);
         if (!page)
-            return;
-        visitRuns(*page, layout.entrySize, [&](WordPropertyRun run) {
-            // Later versions of Word let the first run begin in the gap between the header and the text.
-            if (run.start < textStart && textStart < run.end)
-                run.start = textStart;
-            visit(run);
-        });
+            break;
+        addRuns(runs.keepPage(std::move(*page)), layout.entrySize, runs);
     }
+    return runs;
 }
 
 } // namespace
 
-void wordForEachParagraphRun(const WordSource& source, const WordRunVisitor& visit)
+WordRunList wordReadParagraphRuns(const WordSource& source)
 {
-    visitPages(source, source.pick(kParagraphPages2, kParagraphPages6, kParagraphPages8), visit);
+    return readPages(source, source.pick(kParagraphPages2, kParagraphPages6, kParagraphPages8));
 }
 
-void wordForEachCharacterRun(const WordSource& source, const WordRunVisitor& visit)
+WordRunList wordReadCharacterRuns(const WordSource& source)
 {
-    visitPages(source, source.pick(kCharacterPages2, kCharacterPages6, kCharacterPages8), visit);
+    return readPages(source, source.pick(kCharacterPages2, kCharacterPages6, kCharacterPages8));
 }

@@ -2,7 +2,6 @@
 
 #include "worddoc/formatting/list_tables.h"
 #include "worddoc/storage/piece_table.h"
-#include "worddoc/storage/text_blocks.h"
 
 void wordReadProperties(const WordSource& source)
 {
@@ -30,20 +29,4 @@ WordRowKind wordRowKindOfModifier(uint16_t modifier, WordVersion version)
 {
     WordRowInfo scratch;
     return wordApplyRowModifiers(version, wordGetModifierList(modifier), scratch);
-}
-
-uint32_t wordRecordPosition(uint32_t streamOffset)
-{
-    const WordTextPlace place = wordStreamToFileAndKind(streamOffset);
-    const bool isRead = place.kind == WordTextKind::Main || place.kind >= WordTextKind::Endnotes;
-    return isRead ? place.fileOffset : kWordNoOffset;
-}
-
-std::vector<uint32_t> WordRunStarts::positionsOf(uint32_t streamStart, uint32_t streamEnd)
-{
-    std::vector<uint32_t> positions = {wordRecordPosition(streamStart)};
-    for (; _paragraph && _paragraph->streamOffset < streamEnd; _paragraph = wordNextParagraph(_paragraph))
-        if (_paragraph->streamOffset > streamStart)
-            positions.push_back(_paragraph->position);
-    return positions;
 }

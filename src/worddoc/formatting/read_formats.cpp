@@ -4,8 +4,15 @@
 #include "worddoc/formatting/property_page.h"
 #include "worddoc/formatting/style_sheet.h"
 #include "worddoc/storage/data_blocks.h"
+#include "worddoc/storage/piece_table.h"
 
 namespace {
+
+// A fast save may change the look of a whole piece: by a group of modifiers, or by one in the code of Word 6.
+WordVersion codeOfPiece(WordVersion version, uint16_t pieceModifier)
+{
+    return pieceModifier & 1 ? version : Word6;
+}
 
 // -- sections ---------------------------------------------------------------------------------------------------------
 
@@ -88,11 +95,13 @@ private:
 
 // -- characters -------------------------------------------------------------------------------------------------------
 
-void addCharacterRun(WordVersion version, uint32_t position, WordBytes modifiers)
+void addCharacterRun(WordVersion version, uint32_t position, uint16_t styleIndex, const WordRunPart& part)
 {
-    const uint16_t styleIndex = wordStyleIndexAt(position);
+    const WordBytes modifiers = part.block.part(1, part.block.u8(0));
     WordCharacterInfo character = wordGetStyleCharacter(styleIndex);
     wordApplyCharacterModifiers(version, styleIndex, modifiers, character);
+    wordApplyCharacterModifiers(codeOfPiece(version, part.pieceModifier), styleIndex,
+                                wordGetModifierList(part.pieceModifier), character);
     character.position = position;
     wordAddCharacter(character);
 
@@ -115,22 +124,22 @@ void wordReadSections(const WordSource& source)
 void wordReadParagraphs(const WordSource& source)
 {
     RowCollector rows(source.version);
-    wordForEachParagraphRun(source, [&](const WordPropertyRun& run) {
-        const ParagraphBlock block = parseParagraphBlock(source.version, run.block);
+    wordReadParagraphRuns(source).forEachParagraph([&](uint32_t position, const WordRunPart& end) {
+        const ParagraphBlock block = parseParagraphBlock(source.version, end.block);
         WordParagraphInfo paragraph = wordGetStyleParagraph(block.styleIndex);
         wordApplyParagraphModifiers(source.version, block.modifiers, paragraph);
-        paragraph.position = wordRecordPosition(run.start);
-        paragraph.streamOffset = run.start;
+        wordApplyParagraphModifiers(codeOfPiece(source.version, end.pieceModifier),
+                                    wordGetModifierList(end.pieceModifier), paragraph);
+        paragraph.position = position;
         wordAddParagraph(paragraph);
-        rows.addParagraph(paragraph.position, block.modifiers);
+        rows.addParagraph(position, block.modifiers);
     });
 }
 
 void wordReadCharacters(const WordSource& source)
 {
-    WordRunStarts starts;
-    wordForEachCharacterRun(source, [&](const WordPropertyRun& run) {
-        for (const uint32_t position : starts.positionsOf(run.start, run.end))
-            addCharacterRun(source.version, position, run.block.part(1, run.block.u8(0)));
-    });
+    wordReadCharacterRuns(source).forEachCharacterRun(
+        [&](uint32_t position, uint16_t styleIndex, const WordRunPart& part) {
+            addCharacterRun(source.version, position, styleIndex, part);
+        });
 }

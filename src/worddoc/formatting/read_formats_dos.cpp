@@ -4,7 +4,7 @@
 // structure; the others have their default values.
 #include "worddoc/formatting/property_readers.h"
 
-#include "worddoc/formatting/property_page.h"
+#include "worddoc/formatting/run_list.h"
 
 namespace {
 
@@ -15,7 +15,7 @@ constexpr uint32_t kFootnotePageField = 20;
 constexpr uint32_t kSectionPageField = 24;
 constexpr uint32_t kPageAfterSectionsField = 26;
 
-void visitRuns(WordBytes page, const WordRunVisitor& visit)
+void addRuns(WordBytes page, WordRunList& runs)
 {
     constexpr uint32_t kEntrySize = 6;
     constexpr uint32_t kMaxBlockOffset = 121;
@@ -25,19 +25,21 @@ void visitRuns(WordBytes page, const WordRunVisitor& visit)
         const uint32_t end = content.u32(i * kEntrySize);
         const uint32_t offset = content.u16(i * kEntrySize + 4);
         const bool hasBlock = offset >= 1 && offset <= kMaxBlockOffset;
-        visit({start, end, hasBlock ? content.part(offset + 1, content.u8(offset)) : WordBytes()});
+        runs.add({start, end, hasBlock ? content.part(offset + 1, content.u8(offset)) : WordBytes()});
         start = end;
     }
 }
 
-void visitPages(const WordSource& source, uint64_t first, uint64_t end, const WordRunVisitor& visit)
+WordRunList readPages(const WordSource& source, uint64_t first, uint64_t end)
 {
+    WordRunList runs;
     for (uint64_t number = first; number < end; ++number) {
-        const auto page = source.document.readTable(number * kPageSize, kPageSize);
+        auto page = source.document.readTable(number * kPageSize, kPageSize);
         if (!page)
-            return;
-        visitRuns(*page, visit);
+            break;
+        addRuns(runs.keepPage(std::move(*page)), runs);
     }
+    return runs;
 }
 
 void applyHeadingCode(uint8_t code, WordParagraphInfo& paragraph)
@@ -124,10 +126,10 @@ void wordReadSectionsDos(const WordSource& source)
 void wordReadParagraphsDos(const WordSource& source)
 {
     const uint32_t first = source.header.u16(kParagraphPageField);
-    visitPages(source, first, source.header.u16(kFootnotePageField), [](const WordPropertyRun& run) {
-        WordParagraphInfo paragraph = parseParagraph(run.block);
-        paragraph.position = wordRecordPosition(run.start);
-        paragraph.streamOffset = run.start;
+    WordRunList runs = readPages(source, first, source.header.u16(kFootnotePageField));
+    runs.forEachParagraph([](uint32_t position, const WordRunPart& end) {
+        WordParagraphInfo paragraph = parseParagraph(end.block);
+        paragraph.position = position;
         wordAddParagraph(paragraph);
     });
 }
@@ -135,12 +137,10 @@ void wordReadParagraphsDos(const WordSource& source)
 void wordReadCharactersDos(const WordSource& source)
 {
     const uint64_t first = (uint64_t(source.header.u32(kTextEndField)) + kPageSize - 1) / kPageSize;
-    WordRunStarts starts;
-    visitPages(source, first, source.header.u16(kParagraphPageField), [&](const WordPropertyRun& run) {
-        WordCharacterInfo character = parseCharacter(run.block);
-        for (const uint32_t position : starts.positionsOf(run.start, run.end)) {
-            character.position = position;
-            wordAddCharacter(character);
-        }
+    WordRunList runs = readPages(source, first, source.header.u16(kParagraphPageField));
+    runs.forEachCharacterRun([](uint32_t position, uint16_t, const WordRunPart& part) {
+        WordCharacterInfo character = parseCharacter(part.block);
+        character.position = position;
+        wordAddCharacter(character);
     });
 }

@@ -3,7 +3,6 @@
 #include <string_view>
 #include <utility>
 
-#include "worddoc/storage/compound_file.h"
 #include "worddoc/storage/file_window.h"
 #include "worddoc/word_reader.h"
 
@@ -11,15 +10,7 @@ namespace {
 
 constexpr uint16_t kEndOfText = 0xFFFF;
 
-struct StoredBlock : WordTextBlock {
-    uint32_t padding = 0; // bytes behind the text that the cursor passes as zeros
-
-    uint32_t characterSize() const { return twoByte ? 2 : 1; }
-    uint32_t characters() const { return length / characterSize(); }
-    uint32_t paddedLength() const { return length + padding; }
-};
-
-using BlockList = std::vector<StoredBlock>;
+using BlockList = std::vector<WordTextBlock>;
 
 struct WordTextCursor {
     size_t block = 0;
@@ -27,24 +18,8 @@ struct WordTextCursor {
     WordFileWindow window;
 };
 
-struct IndexEntry {
-    uint32_t start; // what the block is looked up by
-    WordTextKind kind;
-    uint32_t block; // of that kind
-    uint32_t bytesBefore;
-};
-
-using BlockIndex = std::vector<IndexEntry>; // sorted by start
-
-// Every run of formatting looks for its block, and a scattered document has thousands of them.
-struct BlockIndexes {
-    BlockIndex byStreamOffset; // of all kinds; the others are of main text
-    BlockIndex byFileOffset;
-    BlockIndex byCharacter;
-};
-
 std::array<BlockList, kWordTextKindCount> lists;
-std::optional<BlockIndexes> indexes; // made when they are first asked for, once the lists are complete
+std::vector<uint32_t> firstCharacters; // of the blocks of main text; made when they are first asked for
 WordTextCursor cursor;
 
 BlockList& listOf(WordTextKind kind)
@@ -77,7 +52,7 @@ BlockList cutAfter(BlockList& list, uint32_t characters)
     return rest;
 }
 
-bool isBlank(WordFile& file, const StoredBlock& block)
+bool isBlank(WordFile& file, const WordTextBlock& block)
 {
     constexpr std::string_view kBlanks("\0\t\n\v\f\r ", 7);
     WordFileWindow window;
@@ -91,73 +66,16 @@ bool isBlank(WordFile& file, const StoredBlock& block)
 
 void dropIfBlank(WordFile& file, BlockList& list)
 {
-    if (std::ranges::all_of(list, [&](const StoredBlock& block) { return isBlank(file, block); }))
+    if (std::ranges::all_of(list, [&](const WordTextBlock& block) { return isBlank(file, block); }))
         list.clear();
 }
 
-// Word fills the file block in which a piece ends with zeros, and may let a run of formatting begin among them.
-void addPadding(BlockList& list, const std::vector<uint32_t>& sortedStarts)
-{
-    for (size_t i = 0; i + 1 < list.size(); ++i) {
-        StoredBlock& block = list[i];
-        const uint32_t end = block.fileOffset + block.length;
-        uint32_t padding = (kWordBigBlockSize - end % kWordBigBlockSize) % kWordBigBlockSize;
-        if (const auto next = std::ranges::lower_bound(sortedStarts, end); next != sortedStarts.end())
-            padding = std::min(padding, *next - end);
-        block.padding = padding - padding % block.characterSize();
-    }
-}
-
-void padAllLists()
-{
-    std::vector<uint32_t> starts;
-    for (const BlockList& list : lists)
-        for (const StoredBlock& block : list)
-            starts.push_back(block.fileOffset);
-    std::ranges::sort(starts);
-    for (BlockList& list : lists)
-        addPadding(list, starts);
-}
-
-BlockIndexes makeIndexes()
-{
-    BlockIndexes made;
-    for (size_t i = 0; i < kWordTextKindCount; ++i) {
-        const WordTextKind kind = WordTextKind(i + 1);
-        uint32_t bytes = 0;
-        uint32_t characters = 0;
-        for (uint32_t number = 0; number < lists[i].size(); ++number) {
-            const StoredBlock& block = lists[i][number];
-            made.byStreamOffset.push_back({block.streamOffset, kind, number, bytes});
-            if (kind == WordTextKind::Main) {
-                made.byFileOffset.push_back({block.fileOffset, kind, number, bytes});
-                made.byCharacter.push_back({characters, kind, number, bytes});
-            }
-            bytes += block.paddedLength();
-            characters += block.characters();
-        }
-    }
-    std::ranges::sort(made.byStreamOffset, {}, &IndexEntry::start);
-    std::ranges::sort(made.byFileOffset, {}, &IndexEntry::start);
-    return made;
-}
-
-// The last block that begins there or before it, if any.
-const IndexEntry* findBlock(BlockIndex BlockIndexes::*index, uint32_t position)
-{
-    if (!indexes)
-        indexes = makeIndexes();
-    const BlockIndex& entries = *indexes.*index;
-    const auto behind = std::ranges::upper_bound(entries, position, {}, &IndexEntry::start);
-    return behind == entries.begin() ? nullptr : &behind[-1];
-}
-
 // 0xFFFF after a failed read.
-uint16_t readCode(WordFile& file, const StoredBlock& block)
+uint16_t readCode(WordFile& file, const WordTextBlock& block)
 {
     const uint32_t start = std::exchange(cursor.offset, cursor.offset + block.characterSize());
     uint16_t code = 0;
-    for (uint32_t offset = start; offset < std::min(cursor.offset, block.length); ++offset) {
+    for (uint32_t offset = start; offset < cursor.offset; ++offset) {
         const int byte = cursor.window.byteAt(file, block.fileOffset + offset, block.length - offset);
         if (byte < 0)
             return kEndOfText;
@@ -175,25 +93,23 @@ bool wordAddTextBlock(const WordTextBlock& block)
         wordErrorMessage("Software (textblock) error");
         return false;
     }
-    indexes.reset();
+    firstCharacters.clear();
     BlockList& list = listOf(WordTextKind::Main);
     if (!list.empty() && continues(list.back(), block))
         list.back().length += block.length;
     else
-        list.push_back({block});
+        list.push_back(block);
     return true;
 }
 
-void wordSplitTextKinds(WordFile& file, const WordTextLengths& lengths, bool roundUp)
+void wordSplitTextKinds(WordFile& file, const WordTextLengths& lengths)
 {
-    indexes.reset();
+    firstCharacters.clear();
     BlockList rest = std::move(listOf(WordTextKind::Main));
     for (size_t i = 0; i < kWordTextKindCount; ++i) {
         lists[i] = std::move(rest);
         rest = cutAfter(lists[i], lengths[i]);
     }
-    if (roundUp)
-        padAllLists();
     dropIfBlank(file, listOf(WordTextKind::TextBoxes));
     dropIfBlank(file, listOf(WordTextKind::HeaderTextBoxes));
 }
@@ -201,19 +117,19 @@ void wordSplitTextKinds(WordFile& file, const WordTextLengths& lengths, bool rou
 void wordFreeTextBlocks()
 {
     lists = {};
-    indexes.reset();
+    firstCharacters.clear();
     cursor = {};
 }
 
 std::optional<WordTextChar> wordNextChar(WordFile& file, WordTextKind kind)
 {
     const BlockList& list = listOf(kind);
-    if (cursor.block < list.size() && cursor.offset >= list[cursor.block].paddedLength()) {
+    if (cursor.block < list.size() && cursor.offset >= list[cursor.block].length) {
         ++cursor.block;
         cursor.offset = 0;
     }
     if (cursor.block < list.size()) {
-        const StoredBlock& block = list[cursor.block];
+        const WordTextBlock& block = list[cursor.block];
         const uint32_t offset = cursor.offset;
         if (const uint16_t code = readCode(file, block); code != kEndOfText)
             return WordTextChar{code, block.modifier, block.fileOffset + offset, block.streamOffset + offset};
@@ -232,42 +148,23 @@ bool wordHasHeaderTextBoxText()
     return !listOf(WordTextKind::HeaderTextBoxes).empty();
 }
 
-// The offset just behind a block, unless another block holds it, means the character that follows in the text.
-WordTextPlace wordStreamToFileAndKind(uint32_t streamOffset)
+std::span<const WordTextBlock> wordTextBlocks(WordTextKind kind)
 {
-    const IndexEntry* entry = findBlock(&BlockIndexes::byStreamOffset, streamOffset);
-    if (!entry)
-        return {};
-    const BlockList& list = listOf(entry->kind);
-    const StoredBlock& block = list[entry->block];
-    const uint32_t inside = streamOffset - entry->start;
-    if (inside < block.paddedLength())
-        return {block.fileOffset + inside, entry->kind};
-    if (inside == block.paddedLength() && entry->block + 1 < list.size())
-        return {list[entry->block + 1].fileOffset, entry->kind};
-    return {};
-}
-
-uint32_t wordMainTextIndex(uint32_t fileOffset)
-{
-    const IndexEntry* entry = findBlock(&BlockIndexes::byFileOffset, fileOffset);
-    const uint32_t inside = entry ? fileOffset - entry->start : 0;
-    const bool holds = entry && inside < listOf(WordTextKind::Main)[entry->block].paddedLength();
-    return holds ? entry->bytesBefore + inside : kWordNoOffset;
+    return listOf(kind);
 }
 
 uint32_t wordMainCharacterToFile(uint32_t characterPosition)
 {
-    const IndexEntry* entry = findBlock(&BlockIndexes::byCharacter, characterPosition);
-    if (!entry)
-        return kWordNoOffset;
-    const StoredBlock& block = listOf(WordTextKind::Main)[entry->block];
-    const uint32_t inside = characterPosition - entry->start;
-    return inside < block.characters() ? block.fileOffset + inside * block.characterSize() : kWordNoOffset;
-}
-
-uint32_t wordFirstStreamOffset()
-{
     const BlockList& list = listOf(WordTextKind::Main);
-    return list.empty() ? kWordNoOffset : list.front().streamOffset;
+    if (firstCharacters.empty()) {
+        uint32_t characters = 0;
+        for (const WordTextBlock& block : list)
+            firstCharacters.push_back(std::exchange(characters, characters + block.characters()));
+    }
+    const auto behind = std::ranges::upper_bound(firstCharacters, characterPosition);
+    if (behind == firstCharacters.begin())
+        return kWordNoOffset;
+    const WordTextBlock& block = list[size_t(behind - firstCharacters.begin()) - 1];
+    const uint32_t inside = characterPosition - behind[-1];
+    return inside < block.characters() ? block.fileOffset + inside * block.characterSize() : kWordNoOffset;
 }

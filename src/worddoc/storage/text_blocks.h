@@ -5,6 +5,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <span>
 
 #include "worddoc/word_bytes.h"
 
@@ -12,8 +13,7 @@ struct WordFile;
 
 // In the order in which a document stores them.
 enum class WordTextKind : uint8_t {
-    None,
-    Main,
+    Main = 1,
     Footnotes,
     Headers,
     Macros,
@@ -24,7 +24,9 @@ enum class WordTextKind : uint8_t {
 };
 
 constexpr size_t kWordTextKindCount = 8;
-using WordTextLengths = std::array<uint32_t, kWordTextKindCount>; // in characters, from Main on
+constexpr WordTextKind kWordShownTextKinds[] = {WordTextKind::Main, WordTextKind::Endnotes, WordTextKind::TextBoxes,
+                                                WordTextKind::HeaderTextBoxes}; // in the order of the book
+using WordTextLengths = std::array<uint32_t, kWordTextKindCount>;               // in characters, from Main on
 
 struct WordTextBlock {
     uint32_t fileOffset = 0;
@@ -32,6 +34,9 @@ struct WordTextBlock {
     uint32_t length = 0; // in bytes
     bool twoByte = false;
     uint16_t modifier = 0; // of its piece
+
+    uint32_t characterSize() const { return twoByte ? 2 : 1; }
+    uint32_t characters() const { return length / characterSize(); }
 };
 
 struct WordTextChar {
@@ -41,14 +46,9 @@ struct WordTextChar {
     uint32_t streamOffset;
 };
 
-struct WordTextPlace {
-    uint32_t fileOffset = kWordNoOffset;
-    WordTextKind kind = WordTextKind::None;
-};
-
-// All text is main text until it is split. `roundUp` lets a block that is followed by another include its padding.
+// All text is main text until it is split.
 [[nodiscard]] bool wordAddTextBlock(const WordTextBlock& block);
-void wordSplitTextKinds(WordFile& file, const WordTextLengths& lengths, bool roundUp);
+void wordSplitTextKinds(WordFile& file, const WordTextLengths& lengths);
 void wordFreeTextBlocks();
 
 // Nothing at the end and after a failed read; the next call then begins the kind that it asks for.
@@ -56,8 +56,5 @@ std::optional<WordTextChar> wordNextChar(WordFile& file, WordTextKind kind);
 bool wordHasTextBoxText();
 bool wordHasHeaderTextBoxText();
 
-// kWordNoOffset for what lies outside the text.
-WordTextPlace wordStreamToFileAndKind(uint32_t streamOffset);
-uint32_t wordMainTextIndex(uint32_t fileOffset); // the bytes of main text before it
-uint32_t wordMainCharacterToFile(uint32_t characterPosition);
-uint32_t wordFirstStreamOffset(); // of the main text
+std::span<const WordTextBlock> wordTextBlocks(WordTextKind kind);
+uint32_t wordMainCharacterToFile(uint32_t characterPosition); // kWordNoOffset for what lies outside the main text
