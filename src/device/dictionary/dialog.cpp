@@ -275,12 +275,14 @@ bool ZRQvDictionaryDialog::onPageTouch(Point point, int action)
 
 // -- place and drawing ------------------------------------------------------------------------------------------------
 
+// By the word's middle: a line that lies across the middle of the page is covered in neither place.
 void ZRQvDictionaryDialog::placeViewAwayFrom(const Rect& word)
 {
     const int middle = _rect.height() / 2;
+    const int wordMiddle = (word.top + word.bottom) / 2;
     const Rect band = _dictView->getRect();
-    const int top = word.bottom > middle ? _rect.top : _rect.bottom - band.height();
-    if (word.bottom != middle && top != band.top)
+    const int top = wordMiddle > middle ? _rect.top : _rect.bottom - band.height();
+    if (wordMiddle != middle && top != band.top)
         _dictView->setRect({band.left, top, band.right, top + band.height()});
 }
 

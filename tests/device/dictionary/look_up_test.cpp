@@ -130,6 +130,23 @@ TEST_F(DictionaryLookUp, TheBandKeepsAwayFromTheTouchedWord)
     EXPECT_EQ(r.shot("closed"), r.shot("page"));
 }
 
+TEST_F(DictionaryLookUp, TheBandLeavesALineAcrossTheMiddleWhole)
+{
+    const auto markHeight = [](const Screenshot& shot) {
+        constexpr int kTextLeft = 60;
+        int longest = 0;
+        for (int y = 0, height = 0; y < kHeight; ++y) {
+            height = shot.at(kTextLeft, y) == 0 ? height + 1 : 0;
+            longest = std::max(longest, height);
+        }
+        return longest;
+    };
+    setSettings("zrengine.page.margin.top=47\n"); // so that there is such a line
+    const ReaderRun r = run(kOpen + tap(70, 300) + shot("above") + tap(70, kHeight / 2 - 14) + shot("across"));
+    EXPECT_GT(markHeight(r.shot("above")), 40);
+    EXPECT_EQ(markHeight(r.shot("across")), markHeight(r.shot("above")));
+}
+
 TEST_F(DictionaryLookUp, ATapOnTheEdgeOfALongWordPicksThatWord)
 {
     book = device.write("/mnt/ext1/Books/b.html", "<html><body><p style=\"text-indent: 0\">incomprehensibilities"
