@@ -50,6 +50,11 @@ uint8_t flagsOfChar(Char32 code)
     return code < 0xA0 ? 0 : flagsOfRareChar(code);
 }
 
+int clampedSpacing(int letterSpacing)
+{
+    return std::clamp(letterSpacing, 0, 1024);
+}
+
 // The move of the pen over a character. Marks on a letter have no advance and stay with it.
 int penStep(int advance, int kerning, int extraAdvance)
 {
@@ -200,7 +205,7 @@ int LVFreeTypeFace::lookUpKerning(uint32_t leftGlyph, uint32_t rightGlyph)
 
 int LVFreeTypeFace::extraAdvance(int letterSpacing) const
 {
-    return std::clamp(letterSpacing, 0, 1024) + roundedPixels(_syntheticStrength);
+    return clampedSpacing(letterSpacing) + roundedPixels(_syntheticStrength);
 }
 
 int LVFreeTypeFace::measureChars(const Char32* text, int length, uint16_t* ends, uint8_t* flags, int maxWidth,
@@ -293,8 +298,9 @@ int LVFreeTypeFace::drawPlainText(LVDrawBuf& buffer, int x, int y, const Char32*
             kerning = kerningBetween(previousGlyph, glyph);
             previousGlyph = glyph;
         }
-        buffer.blendGlyph(x + kerning + bitmap->originX, y + _baseline - bitmap->originY, bitmap->pixels(),
-                          options.glyphColor);
+        const int backToLetter = bitmap->advance == 0 ? clampedSpacing(options.letterSpacing) : 0; // of a mark on it
+        buffer.blendGlyph(x + kerning + bitmap->originX - backToLetter, y + _baseline - bitmap->originY,
+                          bitmap->pixels(), options.glyphColor);
         x += penStep(bitmap->advance, kerning, extra);
     });
     return x;

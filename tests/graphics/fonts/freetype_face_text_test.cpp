@@ -204,6 +204,12 @@ TEST(FreeTypeFaceText, SpacesLettersButNotTheirMarks)
     };
     for (const Case& c : {Case{3, 3}, Case{-5, 0}, Case{5000, 1024}})
         EXPECT_EQ(widthOf(*font, text, {.letterSpacing = c.letterSpacing}), widthOf(*font, text) + 2 * c.added);
+
+    Page plain;
+    Page spaced;
+    plain.draw(*font, U"a\u0301");
+    spaced.draw(*font, U"a\u0301", {.letterSpacing = 9});
+    EXPECT_EQ(spaced.ink(), plain.ink());
 }
 
 TEST(FreeTypeFaceText, MovesThePenAsFarAsItMeasured)
