@@ -25,11 +25,11 @@ Bytes dosPage(size_t start, const std::vector<std::pair<size_t, Bytes>>& endsAnd
 // Two pages of characters, one of paragraphs.
 Bytes dosFile()
 {
-    const Bytes text = "one caf\x82 three\r\nfour\r\n";
+    const Bytes text = "one caf\x82 three\r\nfou\1\r\n";
     Bytes header = padded(kDosSignature, 128);
     put(header, 14, le(128 + text.size(), 4) + le(4, 2) + le(5, 2) + le(5, 2));
     return header + padded(text, 128) + dosPage(128, {{132, ""}, {136, le(0x0100, 2)}}) +
-           dosPage(136, {{144, ""}, {150, le(0x0200, 2)}}) + dosPage(128, {{144, ""}, {150, le(0x0200, 2)}});
+           dosPage(136, {{144, ""}, {150, le(0x0200, 2)}}) + dosPage(128, {{144, ""}, {150, le(0x0300, 2)}});
 }
 
 Bytes macFile()
@@ -104,7 +104,8 @@ Bytes changed(Bytes file, size_t offset, const Bytes& bytes)
 
 TEST(WordGenerations, Dos)
 {
-    EXPECT_EQ(body(dosFile()), "<p>one <b>café</b> three</p><p style=\"text-align: right; \"><i>four</i></p>");
+    EXPECT_EQ(body(dosFile()),
+              "<p>one <b>café</b> three</p><p style=\"text-align: justify; text-indent: 1.3em; \"><i>fou</i></p>");
 }
 
 TEST(WordGenerations, Macintosh)

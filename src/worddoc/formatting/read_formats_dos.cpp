@@ -62,7 +62,7 @@ WordParagraphInfo parseParagraph(WordBytes block)
                                 .leftIndent = twips(6),
                                 .firstLineIndent = twips(8),
                                 .rightIndent = twips(4),
-                                .alignment = WordAlignment(block.u8(1) & 2)};
+                                .alignment = WordAlignment(block.u8(1) & 3)};
     if (const bool hasStyle = block.u8(0) & 1; hasStyle)
         applyHeadingCode(block.u8(0) >> 1, paragraph);
     applyHeadingCode(block.u8(2) & 0x7F, paragraph);

@@ -48,6 +48,7 @@ char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion 
     const char32_t code = toUnicode(character, version, macintosh);
     switch (code) {
     case WordPicture:
+        return version == WordDos ? WordNothing : WordPicture; // from DOS it is the number of the page
     case WordCellEnd:
     case WordTab:
     case WordLineBreak:
