@@ -277,7 +277,7 @@ ldomXPointerBase LVDocView::midScreenBlockPointer()
     if (!isPageIndex(_pageIndex) || (isPageMode() && _pages[_pageIndex].isCover()))
         return {};
     const int bottom = isPageMode() ? _pages[_pageIndex].end() : std::min(_posY + _height, docFullHeight() - 1);
-    const ldomXPointerBase middle = positionAtY((_posY + bottom) / 2, kPointExact);
+    const ldomXPointerBase middle = positionAtY((_posY + bottom) / 2, kPointForward); // also in an indented one
     if (!middle.isSet() || ldomXPointerEx(middle).atFinalBlock())
         return middle;
 

@@ -260,6 +260,13 @@ TEST_F(Dialogs, ACitationFollowsItsEndOverThePageAndIsOnDiskWhenConfirmed)
     EXPECT_EQ(utf8(bookmarks[0]->selectionText), utf8(cited));
 }
 
+TEST_F(Dialogs, ACitationBeginsInTheMiddleOfThePageEvenWhenThatIsIndented)
+{
+    openBody("<p>One.</p><cite><p>Two.</p><p>Three.</p><p>Four.</p></cite><p>Five.</p>");
+    command(ACMD_CITE_DIALOG);
+    EXPECT_EQ(marked(), "Two.|");
+}
+
 TEST_F(Dialogs, APageWithoutTextHasNothingToCiteOrToLookUp)
 {
     addDictionary();
