@@ -87,6 +87,20 @@ TEST(RealStyleSheets, ABookDoesNotAddToThePagesSideMargins)
     EXPECT_EQ(styleOf(viewer, U"p", "text").margin[kSideLeft], ems(1));
 }
 
+TEST(RealStyleSheets, AShortRuleStandsInTheMiddle)
+{
+    BookViewer viewer;
+    ASSERT_TRUE(viewer.open(streamOf("<html><body><p id='p'>text</p><hr id='r' style='width: 40%'></body></html>"),
+                            U"rule.html"));
+    viewer.view.checkRender();
+    Rect text;
+    Rect rule;
+    viewer.view.document()->elementById(U"p")->computeAbsoluteRect(text);
+    viewer.view.document()->elementById(U"r")->computeAbsoluteRect(rule);
+    EXPECT_LT(rule.width(), text.width() / 2);
+    EXPECT_NEAR(rule.left - text.left, text.right - rule.right, 1);
+}
+
 TEST(RealStyleSheets, ABooksOwnLieOverTheReadersUntilTheyAreSwitchedOff)
 {
     SKIP_WITHOUT_SHARED_FILES();
