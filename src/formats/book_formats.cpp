@@ -7,7 +7,6 @@
 #include "dom/build/html_filter.h"
 #include "dom/document.h"
 #include "formats/book_contents.h"
-#include "formats/book_metadata.h"
 #include "formats/book_parts.h"
 #include "formats/chm/chm_import.h"
 #include "formats/epub/epub_import.h"
@@ -52,7 +51,6 @@ ImportResult parseWith(const BookImport& book)
         return ImportResult::Damaged;
 
     if constexpr (std::is_base_of_v<LVTextParser, Parser>) {
-        noteDetectedLanguage(book.document, parser.languageCode());
         const TocEntry& toc = *book.document.toc();
         if (toc.childCount() == 0 || (toc.childCount() == 1 && toc.childAt(0)->childCount() == 0))
             listAllTitles(book.document);

@@ -1,6 +1,5 @@
 #include "formats/book_metadata.h"
 
-#include <algorithm>
 #include <map>
 
 #include "core/doc_properties.h"
@@ -65,16 +64,4 @@ void BookMetadata::readDublinCore(const LVStreamRef& stream)
     reader.fields = {
         {U"title", &title}, {U"creator", &authors}, {U"language", &language}, {U"description", &description}};
     reader.readXml(stream);
-}
-
-void noteDetectedLanguage(ldomDocument& document, const String32& code)
-{
-    constexpr std::pair<std::u32string_view, const Char32*> kStandardCodes[] = {
-        {U"cz", U"cs"}, {U"ee", U"et"}, {U"lat", U"lv"}, {U"lit", U"lt"}};
-
-    ZRPropAccessor& properties = *document.docProps();
-    if (!properties.textOr(DocProperty::kLanguage, "").isEmpty())
-        return;
-    const auto standard = std::ranges::find(kStandardCodes, code.view(), [](const auto& pair) { return pair.first; });
-    properties.putText(DocProperty::kLanguage, standard == std::end(kStandardCodes) ? code : standard->second);
 }

@@ -21,6 +21,3 @@ struct BookMetadata {
     String32 seriesNumber;
     String32 coverFile; // among the book's parts
 };
-
-// The language that a text's encoding gave away, by the code of its detection. It counts unless the book names its own.
-void noteDetectedLanguage(ldomDocument& document, const String32& code);

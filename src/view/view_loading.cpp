@@ -13,18 +13,15 @@
 #include "dom/cache/cache_directory.h"
 #include "dom/document.h"
 #include "dom/fb2_metadata.h"
+#include "formats/book_language.h"
 #include "graphics/fonts/font_manager.h"
 #include "stream/plain_text/tag_writer.h"
-#include "style/language/language_guess.h"
-#include "style/language/text_language.h"
 #include "view/setting_keys.h"
 #include "view/view_style_sheet.h"
 
 namespace {
 
 constexpr int kMinCachedFileSize = 30000; // a smaller book is parsed sooner than its cache file is read
-
-constexpr int kLanguageSampleLength = 20000;
 
 String32 reasonOf(ImportResult failure)
 {
@@ -56,42 +53,6 @@ void readDescription(ldomDocument* document)
         put(DocProperty::kSeriesNumber, String32::fromInt(seriesNumber));
     if (properties.textOr(DocProperty::kLanguage, "").isEmpty())
         put(DocProperty::kLanguage, readFb2Language(document));
-}
-
-// Plain text names no language, and a word processor the one that it was set up for.
-bool namesOwnLanguage(int format)
-{
-    constexpr int kOthers[] = {DocFormatText, DocFormatRtf, DocFormatDoc, DocFormatDocx, DocFormatOdt};
-    return std::ranges::count(kOthers, format) == 0;
-}
-
-// What the document's properties say is corrected by the text. Empty when nobody knows.
-String32 findLanguage(ldomDocument& document, int format)
-{
-    ZRPropAccessor& properties = *document.docProps();
-    const String32 named = properties.textOr(DocProperty::kLanguage, "");
-    ldomNode* root = document.rootElement();
-    if (!root || (namesOwnLanguage(format) && !named.isEmpty()))
-        return named;
-    const String32 guess = guessLanguage(root->textContent(' ', kLanguageSampleLength).view());
-    if (guess.isEmpty())
-        return format == DocFormatText ? guess : named; // the encoding tells little
-    if (langTagMatches(named.view(), guess.view()))     // "en-GB" says more than "en"
-        return named;
-    properties.putText(DocProperty::kLanguage, guess);
-    return guess;
-}
-
-// Layout takes the language of a text from the elements around it, and most books name theirs only in the metadata.
-void markLanguage(ldomDocument& document, const String32& language)
-{
-    ldomNode* root = document.rootElement();
-    if (!root || language.isEmpty() || language.startsWithIgnoreCase(U"und"))
-        return;
-    for (int i = 0; i < root->childCount(); ++i) {
-        if (ldomNode* top = root->childAt(i); !top->isText() && !top->hasAttribute(AttributeId::lang))
-            top->assignAttribute(NamespaceId::none, AttributeId::lang, language);
-    }
 }
 
 void writeMessage(TagWriter tags, const String32& title, const String32& message)
@@ -172,7 +133,7 @@ bool LVDocView::loadBook(BookFile book, bool headerOnly)
             return failLoading(reasonOf(result));
         if (bookTitle().isEmpty())
             readDescription(_document.get());
-        markLanguage(*_document, findLanguage(*_document, format.id));
+        settleLanguage(*_document, format.id);
         if (format.id == DocFormatHtml && _document->toc()->childCount() == 0)
             _document->makeHeadingToc();
         _document->swapStoragesToCache();

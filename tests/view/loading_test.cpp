@@ -13,6 +13,7 @@
 #include "view/setting_keys.h"
 #include "view/view_fixture.h"
 #include "view/view_style_sheet.h"
+#include "worddoc/word_files.h"
 
 using Loading = ViewFixture;
 
@@ -107,11 +108,50 @@ TEST_F(Loading, ABookIsHyphenatedInTheLanguageOfItsMetadata)
     EXPECT_LT(heightIn("ru"), heightIn("en"));
 }
 
-TEST_F(Loading, AFormatThatNamesNoLanguageOfItsOwnHasThatOfTheText)
+std::string rtfOf(const String32& text)
 {
-    ASSERT_TRUE(open("ru.txt", "Это не то, что он думал, и я не знаю, как быть.\n"));
-    EXPECT_EQ(utf8(view.document()->rootElement()->childAt(0)->attributeValue(AttributeId::lang)), "ru");
-    EXPECT_EQ(utf8(view.docProps()->textOr(DocProperty::kLanguage, "")), "ru");
+    std::string rtf = "{\\rtf1\\ansi\\deflang1033 ";
+    for (const Char32 c : text.view())
+        rtf += c == '\n' ? "\\par " : "\\u" + std::to_string(int16_t(c)) + "?";
+    return rtf + "}";
+}
+
+// One record of text that is not packed.
+std::string palmDocOf(const std::string& text)
+{
+    const auto number = [](size_t value, int size) {
+        std::string bytes;
+        while (size-- > 0)
+            bytes += char(value >> 8 * size);
+        return bytes;
+    };
+    constexpr size_t kHeaderOffset = 78 + 2 * 8;
+    constexpr size_t kHeaderSize = 16;
+    return std::string(60, 'n') + "TEXtREAd" + number(0, 8) + number(2, 2) + number(kHeaderOffset, 4) + number(0, 4) +
+           number(kHeaderOffset + kHeaderSize, 4) + number(0, 4) + number(1, 2) + number(0, 2) +
+           number(text.size(), 4) + number(1, 2) + number(4096, 2) + number(0, 4) + text;
+}
+
+TEST_F(Loading, ATextThatNamesNoLanguageHasThatOfItsWords)
+{
+    SKIP_WITHOUT_SHARED_FILES();
+    for (const auto& file : std::filesystem::directory_iterator(sharedFile("languages/declaration"))) {
+        const std::string language = file.path().stem().string().substr(0, 2);
+        const String32 text = text32(readFile(file.path())).substr(0, 1300);
+        const std::u16string units(text.view().begin(), text.view().end());
+        const std::string html = "<html><body><p>" + utf8(text) + "</p></body></html>";
+        const std::pair<const char*, std::string> books[] = {
+            {"a.txt", utf8(text)},      {"a.html", html},
+            {"a.rtf", rtfOf(text)},     {"a.doc", word_files::Word97File().paragraph(units + u"\r").bytes()},
+            {"a.pdb", palmDocOf(html)},
+        };
+        for (const auto& [name, bytes] : books) {
+            ASSERT_TRUE(open(name, bytes)) << name;
+            const String32 marked = view.document()->rootElement()->childAt(0)->attributeValue(AttributeId::lang);
+            EXPECT_EQ(utf8(marked).substr(0, 2), language) << file.path() << " as " << name;
+            EXPECT_EQ(view.docProps()->textOr(DocProperty::kLanguage, ""), marked);
+        }
+    }
 }
 
 TEST_F(Loading, ABookComesBackFromItsCacheFileAlsoWhenItHasMoved)

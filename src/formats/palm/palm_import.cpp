@@ -5,7 +5,6 @@
 #include "dom/build/html_filter.h"
 #include "dom/document.h"
 #include "formats/book_contents.h"
-#include "formats/book_metadata.h"
 #include "formats/palm/ereader_import.h"
 #include "formats/palm/mobi_contents.h"
 #include "formats/palm/mobi_markup.h"
@@ -44,10 +43,7 @@ ImportResult importPlainText(const std::string& text, const BookImport& book)
     ldomDocumentWriterFilter writer(&book.document);
     const auto parseWith = [&](LVTextParser&& parser) {
         parser.setProgressListener(book.progress);
-        if (!parser.detectFormat() || !parser.parseDocument())
-            return false;
-        noteDetectedLanguage(book.document, parser.languageCode());
-        return true;
+        return parser.detectFormat() && parser.parseDocument();
     };
     const bool preformatted = book.document.docFlag(DOC_FLAG_PREFORMATTED_TEXT);
     const bool isRead = parseWith(LVTextParser(streamOver(text), &writer, preformatted)) ||
@@ -62,8 +58,8 @@ void parseHtml(const std::string& html, const Char32* encoding, const BookImport
     parser.setProgressListener(book.progress);
     if (encoding)
         parser.selectEncoding(encoding);
-    else if (parser.autodetectEncoding(/*utfOnly=*/false))
-        noteDetectedLanguage(book.document, parser.languageCode());
+    else
+        parser.autodetectEncoding(/*utfOnly=*/false);
     parser.parseDocument();
 }
 

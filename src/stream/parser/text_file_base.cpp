@@ -83,7 +83,6 @@ bool LVTextFileBase::autodetectEncoding(bool utfOnly)
         detectByteOrderMark(sample.data(), length, detected) ||
         (!utfOnly && autodetectCodePage(sample.data(), length, detected, hasXmlTags(sample.data(), length)));
     if (isFound) {
-        _languageCode = String32(detected.language.data());
         selectEncoding(String32(detected.codePage.data()).data());
         _isEncodingOpen = _utf8Evidence == Utf8Evidence::None && !_decoder.isWide();
     }

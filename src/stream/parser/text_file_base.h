@@ -31,7 +31,6 @@ public:
 
     bool hasByteOrderMark() const { return _hasByteOrderMark; }
     const String32& encodingName() const { return _encodingName; }
-    const String32& languageCode() const { return _languageCode; } // as detected; empty when unknown
 
     // The next line without its end. After maxLength characters it is cut behind the next blank, or somewhere when that
     // is far away. Heading marks are only looked for when the caller takes the flags.
@@ -67,7 +66,6 @@ protected:
 
     TextDecoder _decoder;
     String32 _encodingName;
-    String32 _languageCode;
 
 private:
     bool refillAtEnd();

@@ -19,7 +19,6 @@ bool hasMarker(const String32& line)
 
 bool LVTextRobustParser::detectFormat()
 {
-    _languageCode = U"en";
     selectEncoding(U"utf-8");
     rewind();
     return true;
@@ -27,7 +26,6 @@ bool LVTextRobustParser::detectFormat()
 
 bool LVTextBookmarkParser::detectFormat()
 {
-    _languageCode = U"en";
     selectEncoding(U"utf-8");
     rewind();
     Char32 start[kBookmarksStart.size()];

@@ -32,6 +32,8 @@ constexpr LanguageWords kLanguages[] = {
     {U"hr", U"i je u se na da su za od ne nije što tko ili prije poslije gdje uvijek ovdje vrijeme čovjek čovjeka"},
     {U"hu", U"a az és hogy nem egy volt is meg de ez csak van azt"},
     {U"it", U"di e che la il non un in per una si è del le con"},
+    {U"ja", U"のにはをたがでてとしれさいるも"},
+    {U"ko", U"이는을의에가은를고다하지도로한"},
     {U"lt", U"ir kad į iš su buvo ne yra bet jis kaip tai ar o"},
     {U"lv", U"un ir ka no ar viņš bija par kas uz tas bet vai nav"},
     {U"nb", U"og at i det er en til av ikke jeg som han de på med for var hun den ble"},
@@ -48,31 +50,41 @@ constexpr LanguageWords kLanguages[] = {
     {U"sv", U"och att i det är en till av inte jag som han de på med för var hon den"},
     {U"tr", U"bir ve bu da de için ne o çok ama gibi değil olarak daha"},
     {U"uk", U"і не на що в він з я до як це його але та"},
+    {U"zh", U"的一是不了在人有我他这个们来国会为对"},
+    {U"zh-Hant", U"的一是不了在人有我他這個們來國會為對"},
 };
 constexpr size_t kLanguageCount = std::size(kLanguages);
 
 constexpr int kLeastHits = 5;
 constexpr int kMaxWordsPerHit = 20; // the words of the table make up a tenth to a third of a text
 
+// Chinese and Japanese are written without spaces, and the small words of Korean are endings.
+bool isWordOfItsOwn(Char32 c)
+{
+    return c >= 0x3040 && c <= 0xD7A3;
+}
+
 // Calls `visit` with each word.
 template <class Visitor>
 void splitWords(std::u32string_view text, Visitor visit)
 {
+    const auto endsWord = [](Char32 c) { return isWordBreakChar(c) || isWordOfItsOwn(c); };
     while (!text.empty()) {
-        const size_t length = size_t(std::ranges::find_if(text, isWordBreakChar) - text.begin());
+        const bool isAlone = isWordOfItsOwn(text.front());
+        const size_t length = isAlone ? 1 : size_t(std::ranges::find_if(text, endsWord) - text.begin());
         if (length > 0)
             visit(text.substr(0, length));
-        text.remove_prefix(std::min(length + 1, text.size()));
+        text.remove_prefix(std::max<size_t>(length, 1));
     }
 }
 
 // To each word the languages that have it, as bits.
-std::unordered_map<std::u32string_view, uint32_t> makeWordTable()
+std::unordered_map<std::u32string_view, uint64_t> makeWordTable()
 {
-    static_assert(kLanguageCount <= 32);
-    std::unordered_map<std::u32string_view, uint32_t> table;
+    static_assert(kLanguageCount <= 64);
+    std::unordered_map<std::u32string_view, uint64_t> table;
     for (size_t i = 0; i < kLanguageCount; ++i)
-        splitWords(kLanguages[i].words, [&](std::u32string_view word) { table[word] |= uint32_t(1) << i; });
+        splitWords(kLanguages[i].words, [&](std::u32string_view word) { table[word] |= uint64_t(1) << i; });
     return table;
 }
 
