@@ -175,6 +175,6 @@ LVStreamRef openPartForParsing(LVContainer& parts, const String32& path)
     }
     if (part->GetLength() > kMaxPartInMemory)
         return part;
-    const std::string bytes = readStreamBytes(part, kMaxPartInMemory);
-    return bytes.empty() ? nullptr : LVMemoryStreamFromArray(bytes.data(), uint32_t(bytes.size()));
+    const LVStreamRef copy = LVMemoryCopyOfStream(part);
+    return copy ? copy : part; // one that is cut short has its beginning
 }
