@@ -5,6 +5,7 @@
 
 #include "graphics/base_draw_buf.h"
 #include "graphics/color_rows.h"
+#include "graphics/pixel_math.h"
 
 LVImageScaledDrawCallback::LVImageScaledDrawCallback(LVBaseDrawBuf& target, const ImageSourceRef& image, int x, int y,
                                                      int width, int height, const ImageDrawingOptions& options)
@@ -49,7 +50,7 @@ bool LVImageScaledDrawCallback::lineDecoded(LVImageSource&, int row, const Color
     if (row < border || row >= _sourceHeight - border)
         return true;
     if (_smoothScaler) {
-        std::copy_n(pixels, _sourceWidth, _smoothScaler->placeOfSourceRow(row));
+        std::transform(pixels, pixels + _sourceWidth, _smoothScaler->placeOfSourceRow(row), multipliedByOpacity);
         if (_rowsComeInOrder)
             drawSmoothRowsAbove(_filledSourceRows = row + 1);
         return true;
@@ -76,9 +77,9 @@ void LVImageScaledDrawCallback::endDecode(LVImageSource&, bool)
 // For rows that never come.
 void LVImageScaledDrawCallback::blankRemainingRows()
 {
-    constexpr Color32 kTransparentWhite = 0xFFFFFFFF;
+    constexpr Color32 kInvisible = 0xFF000000;
     while (_filledSourceRows < _sourceHeight) {
-        std::fill_n(_smoothScaler->placeOfSourceRow(_filledSourceRows++), _sourceWidth, kTransparentWhite);
+        std::fill_n(_smoothScaler->placeOfSourceRow(_filledSourceRows++), _sourceWidth, kInvisible);
         if (_rowsComeInOrder)
             drawSmoothRowsAbove(_filledSourceRows);
     }
@@ -89,7 +90,9 @@ void LVImageScaledDrawCallback::drawSmoothRowsAbove(int sourceRow)
     for (; _nextSmoothRow < _visible.bottom && _smoothScaler->lastSourceRowFor(_nextSmoothRow) < sourceRow;
          ++_nextSmoothRow) {
         _smoothScaler->scaleRow(_nextSmoothRow, _visibleColors.data());
-        drawRow(_nextSmoothRow, _visibleColors.data() + _visible.left);
+        const std::span visible = std::span(_visibleColors).subspan(size_t(_visible.left), size_t(_visible.width()));
+        std::ranges::transform(visible, visible.begin(), dividedByOpacity);
+        drawRow(_nextSmoothRow, visible.data());
     }
 }
 

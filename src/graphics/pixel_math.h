@@ -131,14 +131,32 @@ constexpr Color32 interpolateColors(Color32 topLeft, Color32 topRight, Color32 b
     return ((channelPair(0) >> 8) & 0x00FF00FF) | (channelPair(8) & 0xFF00FF00);
 }
 
+// -- opacity ----------------------------------------------------------------------------------------------------------
+// Colours can be averaged only after they were weighted by their opacity: one that can't be seen must not count.
+
+constexpr Color32 multipliedByOpacity(Color32 color)
+{
+    const uint32_t opacity = 255 - transparencyOf(color);
+    if (opacity == 255)
+        return color;
+    const auto channel = [=](int shift) { return (((color >> shift) & 0xFF) * opacity + 127) / 255 << shift; };
+    return (color & 0xFF000000) | channel(16) | channel(8) | channel(0);
+}
+
+constexpr Color32 dividedByOpacity(Color32 color)
+{
+    const uint32_t opacity = 255 - transparencyOf(color);
+    if (opacity == 0 || opacity == 255)
+        return color;
+    const auto channel = [=](int shift) { return std::min(((color >> shift) & 0xFF) * 255 / opacity, 255u) << shift; };
+    return (color & 0xFF000000) | channel(16) | channel(8) | channel(0);
+}
+
 // The colour of a pixel stored as blue, green, red and alpha, its colours premultiplied. Alpha is for the caller.
 constexpr Color32 colorFromPremultipliedBgra(const uint8_t* pixel)
 {
-    const uint32_t alpha = pixel[3];
-    const auto channel = [alpha](uint32_t value) {
-        return alpha == 0 || alpha == 255 ? value : std::min(value * 255 / alpha, 255u);
-    };
-    return channel(pixel[2]) << 16 | channel(pixel[1]) << 8 | channel(pixel[0]);
+    const Color32 color = (255u - pixel[3]) << 24 | pixel[2] << 16 | pixel[1] << 8 | pixel[0];
+    return dividedByOpacity(color) & kRgbBits;
 }
 
 // -- ordered dither ---------------------------------------------------------------------------------------------------

@@ -196,6 +196,25 @@ TEST(ImageDrawing, SmoothsAnImageThatChangesItsSize)
     expectPixels(buffer, [&](int x, int y) { return x > 0 && y < 2 ? colorToGray8(noise(x, y)) : 0; });
 }
 
+TEST(ImageDrawing, SmoothsWithoutTheColoursOfWhatIsInvisible)
+{
+    constexpr Color32 kInvisibleWhite = 0xFFFFFFFF;
+    constexpr Color32 kInvisibleBlack = 0xFF000000;
+    struct Case {
+        Color32 ink, gap, page;
+        int expected;
+    };
+    for (const Case& c :
+         {Case{kBlackColor, kInvisibleWhite, kWhiteColor, 127}, Case{kWhiteColor, kInvisibleBlack, kWhiteColor, 255},
+          Case{kWhiteColor, kInvisibleBlack, kBlackColor, 128}}) {
+        LVGrayDrawBuf buffer(2, 2, 8);
+        buffer.setSmoothScaling(true);
+        buffer.clearTo(c.page);
+        buffer.drawImageDefault(makeImage(4, 4, [&c](int x, int) { return x % 2 ? c.ink : c.gap; }), 0, 0, 2, 2);
+        EXPECT_NEAR(int(buffer.pixelAt(1, 1)), c.expected, 2);
+    }
+}
+
 TEST(ImageDrawing, StandsMisbehavingSources)
 {
     for (const bool smooth : {false, true}) {
