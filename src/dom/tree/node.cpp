@@ -141,6 +141,8 @@ uint32_t ldomNode::parentIndex() const
 
 ldomNode* ldomNode::parentNode() const
 {
+    if (kind() == NodeKind::PersistentElement) // nearly every one that is asked
+        return document()->nodeByIndex(storedElement().parentIndex);
     return kind() == NodeKind::MutableElement ? heapElement().parent : document()->nodeByIndex(parentIndex());
 }
 
