@@ -151,7 +151,10 @@ void FinalBlockLayout::reportLines(FormattedText& text)
         int flags = formattedLineFlags(*_element.style, text, i);
         if (_element.avoidsBreakInside())
             flags |= (i > 0 ? LINE_KEEP_WITH_PREVIOUS : 0) | (i + 1 < lines.size() ? LINE_KEEP_WITH_NEXT : 0);
-        _flow.appendLine(lines[i].height, flags, lines[i].baseline);
+        reportFormattedLine(text, lines[i], flags, _flow.pageContext().pageHeight(),
+                            [&](int top, int bottom, int partFlags) {
+                                _flow.appendLine(bottom - top, partFlags, lines[i].baseline - top);
+                            });
 
         if (citesFootnotes) {
             addFootnoteLinks(_flow.pageContext(), text, lines[i]);

@@ -1,8 +1,11 @@
 #include "render/block/formatted_line_rules.h"
 
+#include <algorithm>
+
 #include "dom/document.h"
-#include "render/pages/page_split_context.h"
-#include "render/text/formatted_text.h"
+#include "dom/tree/render_box.h"
+#include "graphics/fonts/font.h"
+#include "style/render_method.h"
 #include "style/style_record.h"
 
 namespace {
@@ -12,6 +15,51 @@ const ldomNode* enclosingLink(const ldomNode* node)
     while (node && node->nameId() != ElementId::a)
         node = node->parentNode();
     return node;
+}
+
+// What a line shows, down to the rows of the tables in it.
+class LineBands {
+public:
+    void addLine(const FormattedText& text, const FormattedLine& line, int textTop);
+    std::vector<SolidBand> bands;
+
+private:
+    void addBox(ldomNode* node, int top);
+};
+
+void LineBands::addLine(const FormattedText& text, const FormattedLine& line, int textTop)
+{
+    for (const FormattedWord& word : text.words(line)) {
+        const TextSource& source = text.sourceOf(word);
+        const int baseline = textTop + line.y + line.baseline + word.y;
+        if (source.isInlineBox())
+            addBox(source.node, textTop);
+        else if (source.isObject())
+            bands.push_back({baseline - source.height, baseline});
+        else
+            bands.push_back({baseline - source.font->fontBaseline(),
+                             baseline - source.font->fontBaseline() + source.font->fontHeight()});
+    }
+}
+
+void LineBands::addBox(ldomNode* node, int top)
+{
+    const RenderMethod method = node->renderMethod();
+    if (!node->isElement() || method == RenderMethod::invisible)
+        return;
+    ldomRenderBoxAccess box(node);
+    top += box.getY();
+    if (method == RenderMethod::tableRow || box.hasBoxFlag(kBoxStretched)) {
+        bands.push_back({top - box.getOverflowTop(), top + box.getHeight() + box.getOverflowBottom()});
+    } else if (method == RenderMethod::final) {
+        LVRef<FormattedText> text;
+        node->formatFinalBlock(text, box, box.getInnerBoxWidth());
+        for (const FormattedLine& line : text->lines())
+            addLine(*text, line, top + box.getInnerBoxY());
+    } else {
+        for (int i = 0; ldomNode* child = node->childAt(i); ++i)
+            addBox(child, top);
+    }
 }
 
 } // namespace
@@ -30,6 +78,28 @@ int formattedLineFlags(const StyleRecord& style, const FormattedText& text, size
     return orphanAndWidowFlags(style, index, text.lines().size()) |
            (line.flags & LINE_AVOID_BREAK_BEFORE ? LINE_KEEP_WITH_PREVIOUS : 0) |
            (line.flags & LINE_AVOID_BREAK_AFTER ? LINE_KEEP_WITH_NEXT : 0);
+}
+
+std::vector<int> breaksBetween(std::vector<SolidBand> bands)
+{
+    std::ranges::sort(bands, {}, &SolidBand::top);
+    std::vector<int> breaks;
+    int reached = 0;
+    for (const SolidBand& band : bands) {
+        if (band.top >= reached && reached > 0)
+            breaks.push_back(band.top);
+        reached = std::max(reached, band.bottom);
+    }
+    return breaks;
+}
+
+std::vector<int> breaksInside(const FormattedText& text, const FormattedLine& line, int pageHeight)
+{
+    if (line.height <= pageHeight)
+        return {};
+    LineBands content;
+    content.addLine(text, line, -line.y);
+    return breaksBetween(std::move(content.bands));
 }
 
 bool showsFootnotesOnPages(const ldomNode* element)

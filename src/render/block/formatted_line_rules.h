@@ -3,19 +3,42 @@
 #pragma once
 
 #include <cstddef>
+#include <vector>
 
 #include "core/text/string_classes.h"
+#include "render/pages/page_split_context.h"
+#include "render/text/formatted_text.h"
 
-class FormattedText;
-class PageSplitContext;
 class ldomNode;
-struct FormattedLine;
 struct StyleRecord;
 
 // The LayoutLine flags that the style's orphans and widows ask of one line of so many.
 int orphanAndWidowFlags(const StyleRecord& style, size_t index, size_t lineCount);
 // Those, and what the line's floats and boxes ask for.
 int formattedLineFlags(const StyleRecord& style, const FormattedText& text, size_t index);
+
+// Rows of pixels through which no page may end.
+struct SolidBand {
+    int top;
+    int bottom;
+};
+// The heights at which a page may end, sorted.
+std::vector<int> breaksBetween(std::vector<SolidBand> bands);
+// Those inside a line that is higher than a page, from its top: between the rows of a formula.
+std::vector<int> breaksInside(const FormattedText& text, const FormattedLine& line, int pageHeight);
+
+// Calls report(top, bottom, flags), from the line's top, for all of it or for each part between those breaks.
+template <class Report>
+void reportFormattedLine(const FormattedText& text, const FormattedLine& line, int flags, int pageHeight, Report report)
+{
+    int top = 0;
+    for (const int bottom : breaksInside(text, line, pageHeight)) {
+        report(top, bottom, flags & ~LINE_KEEP_WITH_NEXT);
+        flags &= ~LINE_KEEP_WITH_PREVIOUS;
+        top = bottom;
+    }
+    report(top, line.height, flags);
+}
 
 bool showsFootnotesOnPages(const ldomNode* element);
 // The id under which the element is shown at the foot of pages; empty for all that is not the body of a footnote.

@@ -85,8 +85,10 @@ void CellLayout::layoutTextCell(TableCell& cell, const BoxEdges& insets, PageSpl
     lines.addLine(0, insets.top, LINE_KEEP_WITH_NEXT);
     for (size_t i = 0; i < text->lines().size(); ++i) {
         const FormattedLine& line = text->lines()[i];
-        const int top = insets.top + line.y;
-        lines.addLine(top, top + line.height, formattedLineFlags(*cell.element->style(), *text, i));
+        const int lineTop = insets.top + line.y;
+        reportFormattedLine(
+            *text, line, formattedLineFlags(*cell.element->style(), *text, i), lines.pageHeight(),
+            [&](int top, int bottom, int flags) { lines.addLine(lineTop + top, lineTop + bottom, flags); });
         if (citesFootnotes)
             addFootnoteLinks(lines, *text, line);
     }

@@ -7,6 +7,7 @@
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
 #include "render/block/box_edges.h"
+#include "render/block/formatted_line_rules.h"
 #include "render/mathml/math_names.h"
 #include "render/mathml/math_stretch.h"
 #include "render/node_style.h"
@@ -58,11 +59,7 @@ int contentShift(const TableLayout& table, const TableCell& cell, int free)
 // The heights within a row at which a page may end without cutting through a line of any cell.
 std::vector<int> breaksInside(const TableLayout& table, const TableRow& row)
 {
-    struct Band {
-        int top;
-        int bottom;
-    };
-    std::vector<Band> bands;
+    std::vector<SolidBand> bands;
     size_t index = 0;
     for (const TableCell& cell : row.cells) {
         const int shift = contentShift(table, cell, heightOfRows(table, cell) - cell.height);
@@ -75,16 +72,7 @@ std::vector<int> breaksInside(const TableLayout& table, const TableRow& row)
                 bands.push_back({line.y + shift - above, line.end() + shift + below});
         }
     }
-    std::ranges::sort(bands, {}, &Band::top);
-
-    std::vector<int> breaks;
-    int reached = 0;
-    for (const Band& band : bands) {
-        if (band.top >= reached && reached > 0)
-            breaks.push_back(band.top);
-        reached = std::max(reached, band.bottom);
-    }
-    return breaks;
+    return breaksBetween(std::move(bands));
 }
 
 // -- lines for the page splitter --------------------------------------------------------------------------------------

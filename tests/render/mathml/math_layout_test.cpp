@@ -6,7 +6,7 @@
 #include "graphics/color_draw_buf.h"
 #include "render/drawing/node_drawing.h"
 #include "render/mathml/math_stretch.h"
-#include "support/styled_document.h"
+#include "support/layout_cases.h"
 
 namespace {
 
@@ -183,6 +183,18 @@ TEST(MathLayout, BreaksTheLongSideOfAnEquationAndNotTheShortOne)
     EXPECT_EQ(table["="].y, table["1234"].y);
     EXPECT_EQ(table["22222222222222"].y, table["1234"].y);
     EXPECT_GT(table["33333333333333"].y, table["1234"].y);
+}
+
+TEST(MathLayout, BreaksAFormulaHigherThanAPageBetweenTheRowsOfItsTable)
+{
+    const std::string matrix = "<mo>[</mo><mtable><mtr><mtd>1</mtd></mtr><mtr><mtd>2</mtd></mtr></mtable>";
+    const std::string row = "<mtr><mtd>" + matrix + "</mtd></mtr>";
+    const std::string formula = "<math><mrow><mn>1</mn><mtable>" + row + row + row + "</mtable></mrow></math>";
+    const std::string before = "<p>x</p>";
+    expectPages({
+        {"in a paragraph", before + "<p>" + formula + "</p>", "", "0-96 96-134"},
+        {"in a cell", before + "<table><tr><td>" + formula + "</td><td>x</td></tr></table>", "", "0-96 96-134"},
+    });
 }
 
 TEST(MathLayout, ShowsTheTokensOfConstructsWithTooFewOrTooManyParts)
