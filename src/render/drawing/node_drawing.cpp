@@ -193,6 +193,7 @@ private:
     void paintContainer(const Element& container, Layers layers) const;
     void paintChildren(ldomNode* parent, Point origin, Layers layers) const;
     void paintInFlow(ldomNode* parent, int first, int end, Point origin, Layers layers) const;
+    void paintLineAtPageEnd(const ldomNode* tablePart, Point origin) const;
     void paintMarker(const Element& item, Point corner, bool endsAtCorner, std::optional<int> baseline) const;
 };
 
@@ -339,6 +340,8 @@ void NodePainter::paintContainer(const Element& container, Layers layers) const
                     paragraph ? firstBaselineIn(paragraph) : std::nullopt);
     }
     paintChildren(node, origin, layers.background ? kAllLayers : kContentOnly);
+    if (node->renderMethod() == RenderMethod::table && container.style->borderCollapse == BorderCollapse::Collapse)
+        paintLineAtPageEnd(node, origin);
 }
 
 // Floats come last. Where a child overflows into those below it, all their backgrounds come first, lest they cover it.
@@ -371,6 +374,29 @@ void NodePainter::paintInFlow(ldomNode* parent, int first, int end, Point origin
     for (int index = first; index < end; ++index) {
         if (ldomNode* child = parent->childAt(index); !child->isActiveFloatBox())
             paint(child, origin, layers);
+    }
+}
+
+// Of two rows with collapsed borders the lower one has the line between them. Where the page ends there, the upper one
+// shows it too, over its last pixels.
+void NodePainter::paintLineAtPageEnd(const ldomNode* tablePart, Point origin) const
+{
+    const int pageEnd = buffer.clipRect().bottom;
+    const ChildRange range = childrenReaching(*tablePart, pageEnd - origin.y, pageEnd - origin.y + 1);
+    for (int index = range.first; index < range.end; ++index) {
+        ldomNode* child = tablePart->childAt(index);
+        if (!child->isElement() || !child->style())
+            continue;
+        const ldomRenderBox box = renderBoxOf(child);
+        const Point corner = {origin.x + box.x, origin.y + box.y};
+        if (corner.y > pageEnd || corner.y + box.height <= pageEnd)
+            continue;
+        if (isRowOrRowGroup(child->renderMethod())) {
+            paintLineAtPageEnd(child, corner);
+        } else if (corner.y == pageEnd && child->style()->visibility < Visibility::Hidden) {
+            const int top = pageEnd - getBorderWidth(child, kBorderTop);
+            drawNodeBorder(child, *child->style(), buffer, {corner.x, top, corner.x + box.width, top + box.height});
+        }
     }
 }
 

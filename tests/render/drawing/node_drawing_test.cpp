@@ -109,6 +109,17 @@ TEST(NodeDrawing, ShowsOfABoxHigherThanThePageOnlyThatPage)
     EXPECT_EQ(page.draw(8), rows(8, "            ") + rows(6, "####        ") + rows(10, "            "));
 }
 
+TEST(NodeDrawing, ClosesACollapsedBorderWhereThePageEndsBetweenRows)
+{
+    const char* table = "<table><tbody><tr><td></td><td></td></tr></tbody><tr><td></td><td></td></tr></table>";
+    const char* css = "table { border-collapse: collapse } td { border: 1px solid; padding: 2px }";
+    const std::string line = rows(1, "###########");
+    const std::string inside = "#    #    #";
+    EXPECT_EQ(TinyPage(table, css, 11, 5).draw(), line + rows(3, inside) + line);
+    EXPECT_EQ(TinyPage(table, css, 11, 5).draw(5), line + rows(4, inside));
+    EXPECT_EQ(TinyPage(table, css, 11, 4).draw(), line + rows(3, inside));
+}
+
 TEST(NodeDrawing, LeavesOutAHiddenBlockButNotItsVisibleContent)
 {
     TinyPage page("<p>a<b>b</b></p>",
