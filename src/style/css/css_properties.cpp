@@ -1,5 +1,9 @@
 #include "style/css/css_properties.h"
 
+#include <algorithm>
+
+#include "graphics/fonts/font_modes.h"
+
 namespace {
 
 using Field = ImportanceBit;
@@ -57,6 +61,13 @@ constexpr Keyword kHints[] = {
     "text-selection-inline", "text-selection-block", "text-selection-skip", "footnote-inpage", "", "", "", "",
     "noteref", "noteref-ignore", "footnote", "footnote-ignore"};
 // clang-format on
+
+constexpr int fontFeatureNamed(std::string_view keyword)
+{
+    return 1 << (std::ranges::find(kFontVariant, keyword) - kFontVariant);
+}
+static_assert(kFeatureSmallCaps == (fontFeatureNamed("small-caps") | fontFeatureNamed("petite-caps")));
+static_assert(kFeatureAllSmallCaps == (fontFeatureNamed("all-small-caps") | fontFeatureNamed("all-petite-caps")));
 
 constexpr uint32_t kLigatureVariants = 0x0000003F;
 constexpr uint32_t kAlternateVariants = 0x00000040;
