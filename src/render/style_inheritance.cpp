@@ -104,10 +104,10 @@ StyleLength inheritedIndent(const StyleRecord& parent, StyleLength fontSize, ldo
     const StyleLength indent = parent.textIndent;
     if (fontSize == parent.fontSize || indent.isPercent() || !dependsOnFontSize(indent))
         return indent;
-    const int32_t mark = indent.value & kHangingIndentMark;
+    const int32_t marks = indent.value & kIndentMarks;
     const int64_t parentSize = lengthToPixels(node, parent.fontSize, 0, 0);
     const int size = std::max(lengthToPixels(node, fontSize, 0, 0), 1);
-    return {indent.unit, (clampPixels((indent.value - mark) * parentSize / size) & ~kHangingIndentMark) | mark};
+    return {indent.unit, (clampPixels((indent.value - marks) * parentSize / size) & ~kIndentMarks) | marks};
 }
 
 void inheritSpacing(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, ldomNode* node)
@@ -115,8 +115,8 @@ void inheritSpacing(StyleRecord& style, const StyleRecord& parent, const LVFont&
     if (isOpen(style.textIndent))
         style.textIndent = inheritedIndent(parent, style.fontSize, node);
     // Browsers indent nothing by themselves, so books centre a paragraph without taking our indent away.
-    const bool isIndented = style.textIndent.value > 0 && !(style.textIndent.value & kHangingIndentMark);
-    if (style.textAlign == TextAlign::Center && isIndented)
+    const bool isIndentedByUs = (style.textIndent.value & kIndentMarks) == kDefaultIndentMark;
+    if (style.textAlign == TextAlign::Center && isIndentedByUs)
         style.textIndent = StyleLength::pixels(0);
     if (style.lineHeight.isInherit())
         style.lineHeight = inheritedLineHeight(parent.lineHeight, parentFont.fontSize(), node);

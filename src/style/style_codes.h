@@ -175,7 +175,10 @@ constexpr int32_t kHintNoteRefIgnore = 0x2000000;
 constexpr int32_t kHintFootnote = 0x4000000;
 constexpr int32_t kHintFootnoteIgnore = 0x8000000;
 
-constexpr int32_t kHangingIndentMark = 1; // in the value of text-indent
+// In the value of text-indent.
+constexpr int32_t kHangingIndentMark = 1;
+constexpr int32_t kDefaultIndentMark = 2; // the application's stylesheet asks for it, not the book
+constexpr int32_t kIndentMarks = kHangingIndentMark | kDefaultIndentMark;
 
 // In StyleRecord::pseudoFlags: display was reset to inline because a ::before or ::after rule matched.
 constexpr uint8_t kPseudoDisplayReset = 0x1;

@@ -34,7 +34,7 @@ struct StyleProperties {
     FontStyle fontStyle = FontStyle::Inherit;
     FontWeight fontWeight = FontWeight::Inherit;
     StyleLength fontFeatures = kInherited; // the value holds the flags of font-variant
-    StyleLength textIndent = kInherited;   // the value's lowest bit means "hanging"
+    StyleLength textIndent = kInherited;   // the value's lowest bits are marks: kIndentMarks
     StyleLength lineHeight = kInherited;
     StyleLength width = kNotGiven;
     StyleLength height = kNotGiven;

@@ -27,7 +27,7 @@ TEST(NodeStyleTest, TextPropertiesAreInheritedAndBoxPropertiesAreNot)
                    "font-variant: oldstyle-nums");
     EXPECT_EQ(style.whiteSpace, WhiteSpace::Pre);
     EXPECT_EQ(style.textAlign, TextAlign::Right);
-    EXPECT_EQ(style.textIndent, (StyleLength{Unit::em, 512}));
+    EXPECT_EQ(style.textIndent, (StyleLength{Unit::em, 512 | kDefaultIndentMark}));
     EXPECT_EQ(style.fontStyle, FontStyle::Italic);
     EXPECT_EQ(style.color, kRed);
     EXPECT_EQ(int(style.widows), 3);
@@ -46,19 +46,28 @@ TEST(NodeStyleTest, TextPropertiesAreInheritedAndBoxPropertiesAreNot)
 TEST(NodeStyleTest, AnInheritedIndentKeepsItsWidth)
 {
     const std::string parent = "font-size: 20px; text-indent: ";
-    EXPECT_EQ(childStyle(parent + "2em", "font-size: 80px").textIndent, (StyleLength{Unit::em, 128}));
-    EXPECT_EQ(childStyle(parent + "2em hanging", "font-size: 50%").textIndent, (StyleLength{Unit::em, 1025}));
-    EXPECT_EQ(childStyle(parent + "10%", "font-size: 80px").textIndent, (StyleLength{Unit::percent, 2560}));
+    EXPECT_EQ(childStyle(parent + "2em", "font-size: 80px").textIndent,
+              (StyleLength{Unit::em, 128 | kDefaultIndentMark}));
+    EXPECT_EQ(childStyle(parent + "2em hanging", "font-size: 50%").textIndent,
+              (StyleLength{Unit::em, 1024 | kIndentMarks}));
+    EXPECT_EQ(childStyle(parent + "10%", "font-size: 80px").textIndent,
+              (StyleLength{Unit::percent, 2560 | kDefaultIndentMark}));
 }
 
-TEST(NodeStyleTest, CentredTextIsNotIndented)
+TEST(NodeStyleTest, CentredTextIsNotIndentedUnlessTheBookAsksForIt)
 {
     const std::string indented = "text-indent: 2em";
     EXPECT_EQ(childStyle("text-align: center", indented).textIndent, StyleLength::pixels(0));
     EXPECT_EQ(childStyle(indented, "text-align: center").textIndent, StyleLength::pixels(0));
     EXPECT_EQ(childStyle("text-align: center", "text-indent: -2em").textIndent, (StyleLength{Unit::em, -512}));
     EXPECT_EQ(childStyle("text-align: center", "text-align: left;" + indented).textIndent,
-              (StyleLength{Unit::em, 512}));
+              (StyleLength{Unit::em, 512 | kDefaultIndentMark}));
+
+    const StyledDocument book("<div style='text-indent: 1em'><p id='own' style='text-indent: 2em'>a</p>"
+                              "<div id='inherited'>a</div></div>",
+                              "p { text-indent: 3em } div, p { text-align: center }");
+    EXPECT_EQ(book.styleOf("own").textIndent, (StyleLength{Unit::em, 512}));
+    EXPECT_EQ(book.styleOf("inherited").textIndent, (StyleLength{Unit::em, 256}));
 }
 
 TEST(NodeStyleTest, KeywordsAskForTheParentsValueOrRefuseIt)
@@ -210,7 +219,7 @@ TEST(NodeStyleTest, RememberedStylesAreNeverGivenToOtherElements)
     std::string markup;
     for (int parent = 0; parent < kCount; ++parent) {
         const std::string number = std::to_string(parent);
-        css += ".c" + number + " { text-indent: " + number + "px } .c" + number + "c { width: " + number + "px }";
+        css += ".c" + number + " { letter-spacing: " + number + "px } .c" + number + "c { width: " + number + "px }";
         markup += "<div class='c" + number + "'>";
         for (int child = 0; child < 2 * kCount; ++child)
             markup += child % 2 ? "<p class='c" + std::to_string(child / 2) + "c'></p>"
@@ -221,7 +230,7 @@ TEST(NodeStyleTest, RememberedStylesAreNeverGivenToOtherElements)
     for (int parent = 0; parent < kCount; ++parent) {
         for (int child = 0; child < 2 * kCount; ++child) {
             const StyleRecord& style = *book.body()->childAt(parent)->childAt(child)->style();
-            ASSERT_EQ(style.textIndent, (StyleLength{Unit::px, parent * 256}));
+            ASSERT_EQ(style.letterSpacing, (StyleLength{Unit::px, parent * 256}));
             ASSERT_EQ(style.width, (StyleLength{Unit::px, child / 2 * 256}));
         }
     }

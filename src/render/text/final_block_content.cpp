@@ -73,7 +73,7 @@ int legacyLineHeightOf(ldomNode* paragraph, bool mayEnlarge)
 int textIndentOf(ldomNode* element, const StyleRecord& style, int blockWidth)
 {
     const StyleLength length = style.textIndent;
-    const int indent = lengthToPixels(element, length.unit, length.value & ~kHangingIndentMark, blockWidth);
+    const int indent = lengthToPixels(element, length.unit, length.value & ~kIndentMarks, blockWidth);
     return length.value & kHangingIndentMark ? -indent : indent;
 }
 

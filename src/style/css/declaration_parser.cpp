@@ -319,7 +319,9 @@ Value DeclarationParser::readTextIndent(const StyleProperty& property)
     Value indent = readLength(property.options);
     if (!indent)
         return std::nullopt;
-    indent->value &= ~kHangingIndentMark;
+    indent->value &= ~kIndentMarks;
+    if (_importanceLevel && indent->value > 0)
+        indent->value |= kDefaultIndentMark;
     skipSpacesAndComments(_cursor);
     if (matchKeywordIgnoreCase("hanging", _cursor))
         indent->value |= kHangingIndentMark;
