@@ -234,11 +234,12 @@ ldomXPointerBase LVDocView::topPositionPointer(bool precise)
     if (isPageMode())
         return firstPositionOn(_pages[_pageIndex]);
 
-    for (int y = _posY; y >= 0; --y) {
-        if (const ldomXPointerBase position = positionAtY(y, kPointBackwardToLineStart); position.isSet())
-            return position;
-    }
-    return {};
+    // A line that the top of the screen cuts has not been read, but a tall picture would push the text off the screen.
+    const int height = scrollBand().height();
+    const ldomXPointerBase cut = positionAtY(_posY, kPointForwardToLineStart);
+    const ldomXPointerBase whole = firstPositionOn({.start = _posY, .height = int16_t(height)});
+    const int cutTop = cut.screenPoint().y;
+    return cutTop >= 0 && cutTop < _posY && whole.screenPoint().y - cutTop < height ? cut : whole;
 }
 
 // One that leads back to this page, whenever the page has any: what is found at its top may have begun before it.
@@ -250,10 +251,14 @@ ldomXPointerBase LVDocView::firstPositionOn(const PageEntry& page)
     for (int y = page.start; y < page.end() && !later.isSet(); ++y) {
         const ldomXPointerBase position = positionAtY(y, kPointForwardToLineStart);
         const int top = topOf(position);
-        if (top >= page.end())
+        if (top >= page.end()) {
             later = position;
-        else if (top >= page.start)
-            return position;
+        } else if (top >= page.start) {
+            // After the next layout the blank lines here may end the page before.
+            const ldomXPointerBase content = firstContentFrom(position);
+            const int contentTop = topOf(content);
+            return contentTop >= top && contentTop < page.end() ? content : position;
+        }
     }
     // In a table row higher than the page the first cell may have ended. Backwards, the search meets the last one.
     for (int y = page.start; y < page.end() && !page.isCover(); ++y) {

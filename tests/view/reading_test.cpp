@@ -66,6 +66,36 @@ TEST_F(Reading, ThePlaceOutlastsNewLayoutsAndReopening)
     }
 }
 
+TEST_F(Reading, BlankLinesAboveThePlaceMayEndThePageBefore)
+{
+    std::string book = "<html><body>";
+    for (int i = 0; i < 60; ++i)
+        book += "<p>Line " + std::to_string(i) + ".</p><p>&nbsp;</p><p>&nbsp;</p>";
+    ASSERT_TRUE(open("blank.html", book));
+    for (int page = 0; view.jumpToPage(page); ++page) {
+        const std::string text = utf8(view.pageText());
+        const size_t start = text.find("Line");
+        const std::string line = text.substr(start, text.find('.', start) + 1 - start);
+        for (const char* size : {"22", "24", "27", "31", "36", "20"}) {
+            set(Setting::kFontSize, size);
+            EXPECT_TRUE(shows(line)) << line << " at size " << size;
+        }
+    }
+}
+
+TEST_F(Reading, APictureAboveAScrolledScreenStaysAboveIt)
+{
+    ASSERT_TRUE(open("tall.html", "<html><body><div><img style='width: 200px; height: 560px' "
+                                  "src='data:image/gif;base64,R0lGODlhAQABAIAAAHBwcHBwcCwAAAAAAQABAAACAkQBADs='></div>"
+                                  "<p id='p' style='margin: 60px 0 900px'>Text</p>"));
+    view.setViewMode(ViewMode::Scroll);
+    view.checkRender();
+    view.jumpToY(view.document()->positionFromString(U"#p").screenPoint().y - 30);
+    ASSERT_TRUE(shows("Text"));
+    set(Setting::kFontSize, "21");
+    EXPECT_TRUE(shows("Text"));
+}
+
 TEST_F(Reading, APlaceWhosePathLeadsNowhereIsFoundByItsShareOfTheBook)
 {
     view.jumpToPage(13);

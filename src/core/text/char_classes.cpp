@@ -66,6 +66,11 @@ bool isStretchableSpaceChar(Char32 c)
     return c == 0x0020 || c == 0x00A0 || isCharBetween(c, 0x2000, 0x2005) || c == 0x202F || c == 0x3000;
 }
 
+bool isBlankChar(Char32 c)
+{
+    return c < ' ' || isCharBetween(c, 0x2000, kZeroWidthSpace) || isStretchableSpaceChar(c);
+}
+
 void locateWordSpan(const Char32* text, int length, int pos, int& start, int& end, bool& hasRtl)
 {
     const auto isWordChar = [text](int index) { return (charPropFlags(text[index]) & kWordChar) != 0; };

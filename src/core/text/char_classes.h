@@ -79,6 +79,9 @@ bool isWordBreakChar(Char32 c);
 // A space that a justified line may widen.
 bool isStretchableSpaceChar(Char32 c);
 
+// Leaves no ink: a space or a control character.
+bool isBlankChar(Char32 c);
+
 // Finds the word around pos, or else the nearest one before it, as [start, end). Without any word there, the span is
 // the text's first character; for a pos of 0 or less it is empty. A caller walking backwards goes on from start.
 void locateWordSpan(const Char32* text, int length, int pos, int& start, int& end, bool& hasRtl);

@@ -1,6 +1,26 @@
 #include "dom/page/shown_place.h"
 
+#include <algorithm>
+
+#include "core/text/char_classes.h"
 #include "dom/place/position.h"
+#include "dom/tree/node.h"
+
+namespace {
+
+// To the first character of a text that is no blank. False for other nodes, unless they are pictures.
+bool stepToContent(ldomXPointerEx& place)
+{
+    if (place.atElement())
+        return place.node()->nameId() == ElementId::img || place.node()->nameId() == ElementId::image;
+    const String32 text = place.nodeText();
+    const auto* content =
+        std::find_if_not(text.begin() + std::clamp(place.offset(), 0, text.length()), text.end(), isBlankChar);
+    place.setOffset(int(content - text.begin()));
+    return content != text.end();
+}
+
+} // namespace
 
 int shownTopOf(const ldomXPointerBase& position)
 {
@@ -12,4 +32,14 @@ int shownTopOf(const ldomXPointerBase& position)
     if (ldomXPointerEx previous = position; previous.stepToPrevVisibleText())
         return previous.screenPoint().y;
     return -1;
+}
+
+ldomXPointerBase firstContentFrom(const ldomXPointerBase& position)
+{
+    ldomXPointerEx place(position);
+    while (place.isSet() && !(stepToContent(place) && place.isVisible())) {
+        if (!place.stepToFirstChild() && !place.stepPastSubtree())
+            return {};
+    }
+    return place;
 }

@@ -5,3 +5,7 @@ class ldomXPointerBase;
 
 // Its y in the document; for a hidden one that of the next visible text, or else of the last. -1 when there is none.
 int shownTopOf(const ldomXPointerBase& position);
+
+// The first character or picture of the book from there on: no blank, and nothing that only the stylesheet adds.
+// Unset when there is none.
+ldomXPointerBase firstContentFrom(const ldomXPointerBase& position);
