@@ -335,10 +335,10 @@ private:
     void applyHighlights();
     void applyStyles();
     void applyCacheChecks();
+    void reloadText();
     void setDocumentOptions();
     bool applyIntProp(const Char8* name, int value);
     bool applyBaseWeight(int weight);
-    bool applyTextFormat(bool preformatted);
 
     // view_setters.cpp
     void setHeader(HeaderPosition position, uint32_t items);

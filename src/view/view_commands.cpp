@@ -81,9 +81,9 @@ bool LVDocView::doCommand(int command, int parameter)
         setViewMode(isPageMode() ? ViewMode::Scroll : ViewMode::Pages);
         return true;
     case DCMD_TEXT_FORMAT_TOGGLE:
-        return applyTextFormat(!_props->boolOr(Setting::kPreformattedText, false));
+        return applyIntProp(Setting::kPreformattedText, !_props->boolOr(Setting::kPreformattedText, false));
     case DCMD_SET_TEXT_FORMAT:
-        return applyTextFormat(parameter != 0);
+        return applyIntProp(Setting::kPreformattedText, parameter != 0);
     case DCMD_SET_INTERNAL_STYLES:
         return applyIntProp(Setting::kEmbeddedStyles, parameter != 0);
     case DCMD_SET_DOC_FONTS:

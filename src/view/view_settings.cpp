@@ -8,6 +8,7 @@
 #include "core/text/string_convert.h"
 #include "dom/cache/cache_file.h"
 #include "dom/document.h"
+#include "dom/place/letter_count.h"
 #include "graphics/fonts/font_manager.h"
 #include "render/style_metrics.h"
 #include "style/language/hyph_dictionary.h"
@@ -141,19 +142,6 @@ bool LVDocView::applyBaseWeight(int weight)
     return applyIntProp(kBaseWeight, weight);
 }
 
-bool LVDocView::applyTextFormat(bool preformatted)
-{
-    applyIntProp(kPreformattedText, preformatted);
-    if (_docFormat != DocFormatText || _document->docFlag(DOC_FLAG_PREFORMATTED_TEXT) == preformatted)
-        return true;
-    // Its paragraphs come out otherwise, so the place is found again by its share of the book.
-    const int percent = bookPercent(getDocY(), docFullHeight());
-    reloadBook();
-    _navigation = {};
-    jumpToY(int(int64_t(docFullHeight()) * percent / kWholeBook));
-    return true;
-}
-
 // -- the groups -------------------------------------------------------------------------------------------------------
 
 void LVDocView::applyFontModes()
@@ -233,6 +221,9 @@ void LVDocView::applyPageGeometry()
 
 void LVDocView::applyDocumentOptions()
 {
+    const bool isPreformatted = _props->boolOr(kPreformattedText, false);
+    if (_docFormat == DocFormatText && _document->docFlag(DOC_FLAG_PREFORMATTED_TEXT) != isPreformatted)
+        reloadText();
     const bool wantsBookStyles = _props->boolOr(kEmbeddedStyles, true);
     // They have shaped the tree: it has lost the spaces between what they make blocks.
     if (hasOpenDocument() && _document->docFlag(DOC_FLAG_ENABLE_INTERNAL_STYLES) != wantsBookStyles)
@@ -240,6 +231,15 @@ void LVDocView::applyDocumentOptions()
     if (_document)
         setDocumentOptions();
     requestRender();
+}
+
+// Its lines become other paragraphs, so no path leads to the same text any more.
+void LVDocView::reloadText()
+{
+    const int letters = lettersBefore(readingPosition());
+    reloadBook();
+    _navigation = {};
+    jumpToPointer(positionAfterLetters(*_document, letters));
 }
 
 // All but those that shape the tree: these act when a book is loaded.

@@ -216,6 +216,23 @@ TEST_F(Loading, PlainTextIsReadAgainWhenItsFormatIsToggled)
     EXPECT_NEAR(view.positionPercent(), 5000, 500);
 }
 
+TEST_F(Loading, ThePlaceInPlainTextOutlastsItsFormat)
+{
+    std::string text;
+    for (int i = 0; i < 200; ++i)
+        text += "   Verse " + std::to_string(i) + ".\n";
+    for (int i = 0; i < 200; ++i)
+        text += "   Line " + std::to_string(i) + " of\na text\nthat was\nwrapped\nby somebody\nlong ago.\n";
+    ASSERT_TRUE(open("verses.txt", text));
+    view.jumpToY(view.docFullHeight() / 2);
+    const std::string page = utf8(view.pageText());
+    const std::string line = page.substr(page.find("Line"), strlen("Line 100 "));
+    for (const char* isPreformatted : {"1", "0"}) {
+        set(Setting::kPreformattedText, isPreformatted);
+        EXPECT_TRUE(shows(line)) << line << " in " << utf8(view.pageText());
+    }
+}
+
 using Settings = ViewFixture;
 
 TEST_F(Settings, DefaultsRepairWhatIsOutOfRange)
