@@ -93,16 +93,12 @@ void wordAdjustCharacter(WordCharacterInfo& character)
 
 void wordAddParagraph(WordParagraphInfo paragraph)
 {
-    if (paragraph.position == kWordNoOffset)
-        return;
     wordNormaliseParagraph(paragraph);
     addOrReplaceLast(records.paragraphs, paragraph);
 }
 
 void wordAddCharacter(WordCharacterInfo character)
 {
-    if (character.position == kWordNoOffset)
-        return;
     wordAdjustCharacter(character);
     addOrReplaceLast(records.characters, character);
 }
@@ -116,7 +112,7 @@ void wordAddSection(const WordSectionInfo& section, uint32_t streamOffset)
 
 void wordAddRow(WordRowInfo row)
 {
-    if (row.start == kWordNoOffset || row.end == kWordNoOffset || row.start == row.end)
+    if (row.start == kWordNoOffset || row.start == row.end)
         return;
     for (int16_t& width : std::span(row.columnWidth).first(row.columnCount))
         width = std::max<int16_t>(width, 0);
@@ -125,7 +121,7 @@ void wordAddRow(WordRowInfo row)
 
 void wordAddPictureRef(const WordPictureRef& picture)
 {
-    if (picture.position != kWordNoOffset && picture.dataOffset != kWordNoOffset)
+    if (picture.dataOffset != kWordNoOffset)
         records.pictures.try_emplace(picture.position, picture.dataOffset);
 }
 

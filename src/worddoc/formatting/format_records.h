@@ -101,7 +101,7 @@ bool wordIsListParagraph(const WordParagraphInfo& paragraph, WordVersion version
 void wordNormaliseParagraph(WordParagraphInfo& paragraph);
 void wordAdjustCharacter(WordCharacterInfo& character);
 
-// A record without a position is ignored; a paragraph or a run at the position of the last one replaces it.
+// A paragraph or a run at the position of the last one replaces it.
 void wordAddParagraph(WordParagraphInfo paragraph);
 void wordAddCharacter(WordCharacterInfo character);
 void wordAddSection(const WordSectionInfo& section, uint32_t streamOffset);

@@ -77,7 +77,7 @@ public:
             break;
         case WordRowKind::RowEnd:
             // Before Word 6 a paragraph end stands before the mark.
-            _row.end = _version < Word6 && position != kWordNoOffset ? position + 1 : position;
+            _row.end = _version < Word6 ? position + 1 : position;
             wordAddRow(_row);
             _row = {};
             break;
