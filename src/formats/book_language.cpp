@@ -18,6 +18,16 @@ bool namesOwnLanguage(DocFormat format)
     return std::ranges::count(kOthers, format) == 0;
 }
 
+// As web pages do it.
+String32 languageOfTopElement(const ldomNode& root)
+{
+    for (int i = 0; i < root.childCount(); ++i) {
+        if (const ldomNode* top = root.childAt(i); !top->isText() && top->hasAttribute(AttributeId::lang))
+            return top->attributeValue(AttributeId::lang);
+    }
+    return {};
+}
+
 // Empty when nobody knows.
 String32 findLanguage(const ldomNode& root, const String32& named, DocFormat format)
 {
@@ -46,6 +56,8 @@ void settleLanguage(ldomDocument& document, DocFormat format)
         return;
     ZRPropAccessor& properties = *document.docProps();
     String32 named = properties.textOr(DocProperty::kLanguage, "");
+    if (named.isEmpty())
+        named = languageOfTopElement(*root);
     if (named.startsWithIgnoreCase(U"und")) // undetermined
         named.clear();
     const String32 language = findLanguage(*root, named, format);

@@ -108,6 +108,14 @@ TEST_F(Loading, ABookIsHyphenatedInTheLanguageOfItsMetadata)
     EXPECT_LT(heightIn("ru"), heightIn("en"));
 }
 
+// The layout goes by the same attribute.
+TEST_F(Loading, AWebPageNamesItsLanguageInItsFirstTag)
+{
+    ASSERT_TRUE(open("a.html", "<html lang='de-AT'><body><p>The man who was in the house and the dog that it had is "
+                               "not here. He was the one and the only of the lot.</p></body></html>"));
+    EXPECT_EQ(utf8(view.docProps()->textOr(DocProperty::kLanguage, "")), "de-AT");
+}
+
 std::string rtfOf(const String32& text)
 {
     std::string rtf = "{\\rtf1\\ansi\\deflang1033 ";
