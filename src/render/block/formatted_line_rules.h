@@ -24,7 +24,7 @@ struct SolidBand {
 };
 // The heights at which a page may end, sorted.
 std::vector<int> breaksBetween(std::vector<SolidBand> bands);
-// Those inside a line that is higher than a page, from its top: between the rows of a formula.
+// Those inside a line that is higher than a page, from its top: between the rows of a formula or the lines of a box.
 std::vector<int> breaksInside(const FormattedText& text, const FormattedLine& line, int pageHeight);
 
 // Calls report(top, bottom, flags), from the line's top, for all of it or for each part between those breaks.

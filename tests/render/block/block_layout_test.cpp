@@ -121,6 +121,9 @@ TEST(BlockLayout, PageBreaks)
         {"forced at the start", twoBlocks, "#a{page-break-before:always}", "0-40", kAll & ~BRF_BREAK_WITHOUT_CONTENT},
         {"forced behind a table", "<table><tr><td>x</td></tr></table><p id='b'>x</p>", "#b{page-break-before:always}",
          "0-20 20-40", kAll & ~BRF_BREAK_WITHOUT_CONTENT},
+        {"in a line higher than a page between the lines of its box",
+         "<p>x</p><p><span id='a'>1<br/>2<br/>3<br/>4<br/>5<br/>6</span></p>",
+         "#a{display:inline-block; padding-top:10px}", "0-90 90-150"},
         {"empty space breaks anywhere", twoBlocks, "#a{height:110px}", "0-100 100-130"},
     });
 }
