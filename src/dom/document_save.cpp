@@ -157,6 +157,8 @@ void ldomDocument::closeCacheFile()
 {
     if (_cacheFile)
         updateCacheFileUntimed();
+    if (_cacheFile && _cacheFile->isDirty()) // on a full device, whose room it would take for nothing
+        ldomDocCache::discard(_cacheFile->path());
     if (ownerOfCleanupFile == this) {
         setFatalCleanupFile(nullptr);
         ownerOfCleanupFile = nullptr;

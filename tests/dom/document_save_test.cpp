@@ -298,6 +298,11 @@ TEST_F(DocumentSaveTest, OnAFullDiskTheBookStaysReadableAndSavingIsGivenUp)
     EXPECT_EQ(book->updateCacheFile(DeadlineTimer()), SaveResult::Failed);
     EXPECT_FALSE(isSoundOnDisk(book));
     EXPECT_EQ(utf8(book->elementById(U"p5")->textContent()), "Line 5");
+
+    const std::string path = utf8(book->cacheFileName());
+    EXPECT_TRUE(std::filesystem::exists(path));
+    book.document.reset();
+    EXPECT_FALSE(std::filesystem::exists(path));
 }
 
 TEST_F(DocumentSaveTest, AFatalErrorDeletesOnlyTheFileOfAnOpenBook)

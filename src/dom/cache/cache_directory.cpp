@@ -367,6 +367,12 @@ LVStreamRef ldomDocCache::openExisting(const String32& bookFileName, uint32_t cr
     return openCache ? openCache->openExisting(makeFileName(bookFileName, crc, flags), path) : nullptr;
 }
 
+void ldomDocCache::discard(const String32& path)
+{
+    if (!path.endsWithChars(kKeepExtension))
+        LVUnlinkFile(path);
+}
+
 String32 ldomDocCache::makeFileName(const String32& bookFileName, uint32_t crc, uint32_t flags)
 {
     constexpr int kKeptAtEachEnd = 12;

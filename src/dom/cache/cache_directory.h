@@ -22,6 +22,7 @@ public:
     static LVStreamRef createNew(const String32& bookFileName, uint32_t crc, uint32_t flags, uint32_t bookFileSize,
                                  String32& path);
     static LVStreamRef openExisting(const String32& bookFileName, uint32_t crc, uint32_t flags, String32& path);
+    static void discard(const String32& path); // a file that can't serve any more, unless the user keeps it
 
     // The name of a book's cache file, which any file system takes: "Voina_i_mir.fb2.0012abcd.0.zrq".
     static String32 makeFileName(const String32& bookFileName, uint32_t crc, uint32_t flags);
