@@ -72,7 +72,7 @@ TEST(WordText, CuttingLinesChangesNoText)
 TEST(WordText, ASpaceThatBeginsARunAndFillsTheLineStays)
 {
     const auto file = Word97File().run().paragraph(std::u16string(75, u'x')).run(kBold).more(u" y\r");
-    EXPECT_EQ(body(file), "<p>" + std::string(75, 'x') + " <b>y</b></p>");
+    EXPECT_EQ(body(file), "<p>" + std::string(75, 'x') + "<b> y</b></p>");
 }
 
 // Reading positions count the spans.
@@ -83,6 +83,14 @@ TEST(WordText, ARunEndsAfter76Columns)
     };
     const std::string shown = exactBody(Word97File().paragraph(std::u16string(200, u'x') + u"\r").bytes());
     EXPECT_NE(shown.find(span(76) + span(76) + span(48)), shown.npos) << shown;
+}
+
+TEST(WordText, TheSpaceBetweenTwoLinesHasTheSizeOfTheText)
+{
+    const std::u16string line(70, u'x');
+    const std::string shown = bodyOf(line + u" " + line + u"\r", {}, modifier(0x4A43, 40));
+    const std::string text(70, 'x');
+    EXPECT_NE(shown.find(text + "</span><span style=\"font-size: 200%; \"> " + text + "</span>"), shown.npos) << shown;
 }
 
 TEST(WordText, TheEndOfASectionEndsItsParagraph)

@@ -16,6 +16,8 @@ struct WordBook : WordDiagram {
     WordParagraphInfo style; // of the next paragraph
     bool paragraphOpen = false;
     bool endsWithSpace = false;
+    bool blockHasText = false;
+    bool spaceIsDue = false;          // between two lines of the file: the next text begins with it, in its own size
     const Char32* openList = nullptr; // its element
     bool itemOpen = false;
     size_t tableColumns = 0;               // 0: no table is open

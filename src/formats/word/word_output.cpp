@@ -96,6 +96,7 @@ void openParagraph(WordBook& book)
 void closeParagraph(WordBook& book)
 {
     wordOutCloseTable(book);
+    book.blockHasText = book.spaceIsDue = false;
     if (std::exchange(book.paragraphOpen, false))
         book.tags.close(U"p");
 }
@@ -207,7 +208,9 @@ void wordOutLineBreak(WordDiagram& diagram, [[maybe_unused]] int size)
     WordBook& book = bookOf(diagram);
     if (std::exchange(book.lineContinues, false) || book.endsWithSpace || !(book.paragraphOpen || book.itemOpen))
         return;
-    book.tags.text(U" ");
+    book.spaceIsDue = book.blockHasText;
+    if (!book.spaceIsDue)
+        book.tags.text(U" ");
     book.endsWithSpace = true;
 }
 
@@ -215,12 +218,15 @@ void wordOutTextRun(WordDiagram& diagram, std::string_view text, int32_t width, 
 {
     WordBook& book = bookOf(diagram);
     book.left = int32_t(std::min<int64_t>(int64_t(book.left) + width, INT32_MAX));
-    const std::u32string plain = plainText(text, book.endsWithSpace);
+    std::u32string plain = plainText(text, book.endsWithSpace);
     if (plain.empty())
         return;
     book.endsWithSpace = plain.back() == ' ';
+    if (std::exchange(book.spaceIsDue, false))
+        plain.insert(0, 1, U' ');
 
     prepareForContent(book);
+    book.blockHasText = true;
     const int percent = std::clamp(size * kPercentPerHalfPoint, kMinSizePercent, kMaxSizePercent);
     book.tags.openWith(U"span", U"style", declaration(U"font-size", percent, U"%"));
     if (styleFlags & WordBold)
@@ -293,6 +299,8 @@ bool wordOutPicture(WordDiagram& diagram, WordFile& file, bool unsupported, uint
     if (!book.pictures.contains(dataOffset) && !storePicture(book, file, dataOffset, picture))
         return false;
     prepareForContent(book);
+    if (std::exchange(book.spaceIsDue, false))
+        book.tags.text(U" ");
     book.tags.emptyWith(U"img", U"src", book.pictures[dataOffset]);
     book.endsWithSpace = false;
     return true;
