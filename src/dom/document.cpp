@@ -7,9 +7,9 @@
 #include "core/fatal_error.h"
 #include "dom/place/range.h"
 #include "graphics/fonts/font_manager.h"
+#include "render/text/formatted_text_cache.h"
+#include "render/text/list_marker.h"
 #include "style/css/style_sheet.h"
-#include "style/formatted_text_cache.h"
-#include "style/list_marker.h"
 #include "style/style_record.h"
 
 ldomDocument::ldomDocument() : _selections(std::make_unique<ldomXRangeList>())

@@ -13,8 +13,8 @@
 #include "render/mathml/formula_twins.h"
 #include "render/pages/page_list.h"
 #include "render/pages/page_split_context.h"
+#include "render/text/formatted_text_cache.h"
 #include "style/css/style_sheet.h"
-#include "style/formatted_text_cache.h"
 #include "style/language/text_language.h"
 #include "style/style_tables.h"
 

@@ -4,9 +4,9 @@
 #include "core/properties/properties.h"
 #include "core/version.h"
 #include "graphics/fonts/font_manager.h"
-#include "render/style_metrics.h"
 #include "style/language/hyphenation_manager.h"
 #include "style/language/text_language.h"
+#include "style/style_metrics.h"
 
 namespace {
 

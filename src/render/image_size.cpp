@@ -5,7 +5,7 @@
 #include "core/text/string_convert.h"
 #include "dom/tree/node.h"
 #include "graphics/images/image_source.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

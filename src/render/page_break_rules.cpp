@@ -2,10 +2,10 @@
 
 #include "dom/tree/node.h"
 #include "dom/tree/render_box.h"
-#include "render/node_style.h"
 #include "render/pages/page_split_context.h"
-#include "render/style_metrics.h"
+#include "style/node_style.h"
 #include "style/render_method.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "core/log.h"
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "style/style_tables.h"
 
 namespace {

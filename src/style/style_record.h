@@ -1,6 +1,6 @@
 // StyleRecord: the computed style of an element, every property as a code or a length. Elements of equal style share
 // one record through the document's style table, so a stored record never changes: whoever wants another style changes
-// a working copy (render/node_style.h) and assigns that.
+// a working copy (style/node_style.h) and assigns that.
 #pragma once
 
 #include <array>

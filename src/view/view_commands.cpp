@@ -1,6 +1,6 @@
 #include "view/doc_view.h"
 
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "view/setting_keys.h"
 
 bool LVDocView::doCommand(int command, int parameter)

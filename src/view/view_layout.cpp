@@ -6,8 +6,8 @@
 #include "core/perf_timer.h"
 #include "dom/document.h"
 #include "graphics/fonts/font_manager.h"
-#include "render/style_metrics.h"
-#include "style/formatted_text_cache.h"
+#include "render/text/formatted_text_cache.h"
+#include "style/style_metrics.h"
 #include "view/setting_keys.h"
 #include "view/view_style_sheet.h"
 

@@ -3,7 +3,7 @@
 
 #include "core/log.h"
 #include "dom/document.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "view/setting_keys.h"
 
 // -- the page ---------------------------------------------------------------------------------------------------------

@@ -10,10 +10,10 @@
 #include "dom/document.h"
 #include "dom/place/letter_count.h"
 #include "graphics/fonts/font_manager.h"
-#include "render/style_metrics.h"
 #include "style/language/hyph_dictionary.h"
 #include "style/language/hyphenation_manager.h"
 #include "style/language/text_language.h"
+#include "style/style_metrics.h"
 #include "view/setting_keys.h"
 
 using namespace Setting;

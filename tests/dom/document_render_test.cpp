@@ -4,9 +4,9 @@
 
 #include "core/docview_callback.h"
 #include "dom/sample_book.h"
-#include "render/style_metrics.h"
-#include "style/formatted_text_cache.h"
+#include "render/text/formatted_text_cache.h"
 #include "style/language/hyphenation_manager.h"
+#include "style/style_metrics.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "graphics/images/image_factory.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "support/styled_document.h"
 
 namespace {

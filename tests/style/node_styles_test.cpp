@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "render/node_style.h"
+#include "style/node_style.h"
 #include "style/style_tables.h"
 #include "support/recording_log.h"
 #include "support/styled_document.h"

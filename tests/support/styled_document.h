@@ -12,8 +12,8 @@
 #include <string_view>
 
 #include "dom/document.h"
-#include "render/block_rendering_flags.h"
 #include "render/pages/page_list.h"
+#include "style/block_rendering_flags.h"
 #include "style/render_method.h"
 #include "style/style_record.h"
 #include "support/fixed_font.h"

@@ -6,7 +6,7 @@
 #include "dom/document.h"
 #include "graphics/fonts/font_manager.h"
 #include "graphics/gray_draw_buf.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "support/shared_files.h"
 #include "support/zip_writer.h"
 #include "view/drawing/book_cover.h"

@@ -12,7 +12,7 @@
 #include "dom/tree/render_box.h"
 #include "render/block/box_edges.h"
 #include "render/block/stacked_children.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "style/render_method.h"
 
 namespace {

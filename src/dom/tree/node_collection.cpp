@@ -9,10 +9,10 @@
 #include "core/pack_buffer.h"
 #include "dom/cache/cache_file.h"
 #include "dom/document.h"
-#include "render/block_rendering_flags.h"
+#include "render/text/formatted_text_cache.h"
 #include "stream/deadline_timer.h"
+#include "style/block_rendering_flags.h"
 #include "style/css/style_sheet.h"
-#include "style/formatted_text_cache.h"
 #include "style/render_method.h"
 #include "style/style_tables.h"
 

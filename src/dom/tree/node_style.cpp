@@ -1,7 +1,7 @@
 // The style and the font of an element, and what follows from them. Storing a style is the matter of style/.
-#include "render/node_style.h"
+#include "style/node_style.h"
 #include "dom/document.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "style/render_method.h"
 #include "style/style_tables.h"
 

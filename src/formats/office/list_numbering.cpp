@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "render/text/list_marker.h"
 #include "stream/encoding/ascii_chars.h"
-#include "style/list_marker.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "dom/tree/node.h"
 #include "render/block/block_flow.h"
 #include "render/block/formatted_line_rules.h"
-#include "render/block_rendering_flags.h"
 #include "render/text/list_item_marker.h"
+#include "style/block_rendering_flags.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include "dom/tree/render_box.h"
 #include "render/block/block_layout.h"
 #include "render/block/layout_direction.h"
-#include "render/block_rendering_flags.h"
 #include "render/mathml/math_style.h"
+#include "style/block_rendering_flags.h"
 #include "style/language/text_language.h"
 #include "style/render_method.h"
 

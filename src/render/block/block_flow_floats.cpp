@@ -5,7 +5,7 @@
 #include "dom/tree/render_box.h"
 #include "render/block/block_flow.h"
 #include "render/block/float_intrusion.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 
 void BlockFlowState::placeFloat(ldomNode* floatBox, Clear clear, bool isRight)
 {

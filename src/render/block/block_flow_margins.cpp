@@ -4,7 +4,7 @@
 
 #include "dom/tree/render_box.h"
 #include "render/block/block_flow.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 
 // -- collecting -------------------------------------------------------------------------------------------------------
 

@@ -13,9 +13,9 @@
 #include "render/block/legacy_layout.h"
 #include "render/block/list_item_layout.h"
 #include "render/block/stacked_children.h"
-#include "render/block_rendering_flags.h"
 #include "render/page_break_rules.h"
 #include "render/table/table_layout.h"
+#include "style/block_rendering_flags.h"
 #include "style/render_method.h"
 
 namespace {

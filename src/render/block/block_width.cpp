@@ -7,12 +7,12 @@
 #include "render/block/block_element.h"
 #include "render/block/block_flow.h"
 #include "render/block/intrinsic_widths.h"
-#include "render/block_rendering_flags.h"
 #include "render/image_size.h"
-#include "render/node_style.h"
-#include "render/style_metrics.h"
+#include "style/block_rendering_flags.h"
 #include "style/language/text_language.h"
+#include "style/node_style.h"
 #include "style/render_method.h"
+#include "style/style_metrics.h"
 
 namespace {
 

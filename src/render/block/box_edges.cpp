@@ -1,6 +1,6 @@
 #include "render/block/box_edges.h"
 
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -8,9 +8,9 @@
 #include "render/block/block_flow.h"
 #include "render/block/float_intrusion.h"
 #include "render/block/formatted_line_rules.h"
-#include "render/block_rendering_flags.h"
-#include "render/style_metrics.h"
 #include "render/text/formatted_text.h"
+#include "style/block_rendering_flags.h"
+#include "style/style_metrics.h"
 
 namespace {
 

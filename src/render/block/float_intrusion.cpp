@@ -5,7 +5,7 @@
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
 #include "render/block/block_flow.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 
 static_assert(FloatIntrusion::kMaxEntries == ldomRenderBox::kMaxFloatNodes);
 

@@ -12,15 +12,15 @@
 #include "render/block/box_edges.h"
 #include "render/block/layout_direction.h"
 #include "render/block/line_widths.h"
-#include "render/block_rendering_flags.h"
 #include "render/image_size.h"
 #include "render/mathml/formula_twins.h"
 #include "render/mathml/math_tables.h"
-#include "render/style_metrics.h"
 #include "render/table/table_layout.h"
 #include "render/text/final_block_content.h"
 #include "render/text/list_item_marker.h"
+#include "style/block_rendering_flags.h"
 #include "style/language/text_language.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

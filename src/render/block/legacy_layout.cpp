@@ -11,11 +11,11 @@
 #include "render/block/layout_errors.h"
 #include "render/block/list_item_layout.h"
 #include "render/page_break_rules.h"
-#include "render/style_metrics.h"
 #include "render/table/table_layout.h"
 #include "render/text/formatted_text.h"
 #include "render/text/list_item_marker.h"
 #include "style/render_method.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -4,9 +4,9 @@
 
 #include "dom/document.h"
 #include "graphics/fonts/font.h"
-#include "render/style_metrics.h"
 #include "render/text/final_block_content.h"
 #include "render/text/format_pass.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "graphics/draw_buf.h"
 #include "graphics/images/image_factory.h"
 #include "render/mathml/radical_sign.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <array>
 
 #include "graphics/draw_buf.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -13,13 +13,13 @@
 #include "render/block/float_intrusion.h"
 #include "render/block/list_item_layout.h"
 #include "render/block/stacked_children.h"
-#include "render/block_rendering_flags.h"
 #include "render/drawing/node_background.h"
 #include "render/drawing/node_border.h"
-#include "render/style_metrics.h"
 #include "render/text/formatted_text.h"
 #include "render/text/list_item_marker.h"
+#include "style/block_rendering_flags.h"
 #include "style/render_method.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

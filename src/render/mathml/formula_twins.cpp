@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "dom/document.h"
-#include "render/block_rendering_flags.h"
 #include "render/mathml/math_names.h"
+#include "style/block_rendering_flags.h"
 #include "style/style_tables.h"
 
 namespace {

@@ -9,9 +9,9 @@
 #include "render/mathml/formula_twins.h"
 #include "render/mathml/math_element.h"
 #include "render/mathml/math_names.h"
-#include "render/style_metrics.h"
 #include "render/table/table_layout.h"
 #include "style/style_codes.h"
+#include "style/style_metrics.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "render/mathml/math_element.h"
 #include "render/mathml/math_length.h"
 #include "render/mathml/math_names.h"
-#include "render/style_metrics.h"
 #include "style/render_method.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -9,9 +9,9 @@
 #include "render/mathml/math_names.h"
 #include "render/mathml/math_stylesheet.h"
 #include "render/mathml/radical_sign.h"
-#include "render/style_metrics.h"
 #include "style/css/style_selector.h"
 #include "style/css/style_sheet.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -4,8 +4,8 @@
 
 #include "dom/tree/node.h"
 #include "render/mathml/math_names.h"
-#include "render/style_metrics.h"
 #include "render/table/table_layout.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -7,11 +7,11 @@
 #include "render/block/block_layout.h"
 #include "render/block/box_edges.h"
 #include "render/block/formatted_line_rules.h"
-#include "render/block_rendering_flags.h"
 #include "render/mathml/formula_twins.h"
 #include "render/mathml/math_tables.h"
 #include "render/table/table_layout.h"
 #include "render/text/formatted_text.h"
+#include "style/block_rendering_flags.h"
 #include "style/style_record.h"
 
 namespace {

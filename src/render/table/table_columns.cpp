@@ -8,9 +8,9 @@
 #include "render/block/box_edges.h"
 #include "render/block/intrinsic_widths.h"
 #include "render/mathml/math_tables.h"
-#include "render/style_metrics.h"
 #include "render/table/table_grid.h"
 #include "render/table/table_layout.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "dom/tree/node.h"
-#include "render/node_style.h"
-#include "render/style_metrics.h"
 #include "render/table/table_layout.h"
+#include "style/node_style.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

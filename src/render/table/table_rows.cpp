@@ -10,9 +10,9 @@
 #include "render/block/formatted_line_rules.h"
 #include "render/mathml/math_names.h"
 #include "render/mathml/math_stretch.h"
-#include "render/node_style.h"
-#include "render/style_metrics.h"
 #include "render/table/table_layout.h"
+#include "style/node_style.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -8,9 +8,9 @@
 #include "render/block/layout_errors.h"
 #include "render/block/stacked_children.h"
 #include "render/mathml/math_tables.h"
-#include "render/style_metrics.h"
 #include "render/table/table_layout.h"
 #include "style/language/text_language.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

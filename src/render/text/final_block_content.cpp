@@ -10,13 +10,13 @@
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
 #include "render/block/layout_direction.h"
-#include "render/block_rendering_flags.h"
-#include "render/style_metrics.h"
 #include "render/text/formatted_text.h"
 #include "render/text/list_item_marker.h"
+#include "style/block_rendering_flags.h"
 #include "style/boxes/wrapper_boxes.h"
 #include "style/language/text_language.h"
 #include "style/render_method.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -7,9 +7,9 @@
 #include "dom/tree/render_box.h"
 #include "render/block/block_layout.h"
 #include "render/block/float_intrusion.h"
-#include "render/block_rendering_flags.h"
 #include "render/pages/page_split_context.h"
 #include "render/text/format_pass.h"
+#include "style/block_rendering_flags.h"
 #include "style/style_record.h"
 
 namespace {

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "dom/document.h"
-#include "render/style_metrics.h"
 #include "render/text/final_block_content.h"
 #include "render/text/formatted_text.h"
+#include "render/text/list_marker.h"
 #include "style/language/text_language.h"
-#include "style/list_marker.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

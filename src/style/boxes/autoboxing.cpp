@@ -2,7 +2,7 @@
 
 #include "core/log.h"
 #include "dom/document.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "style/boxes/child_edits.h"
 #include "style/boxes/table_methods.h"
 #include "style/boxes/wrapper_boxes.h"

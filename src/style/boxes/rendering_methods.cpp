@@ -1,8 +1,8 @@
 // The choice of an element's rendering method from its display and its children's methods, with the repairs of the tree
 // that layout needs. Boxes stay in the tree once they are inserted; a later pass recognises them and adds no more.
 #include "dom/document.h"
-#include "render/block_rendering_flags.h"
 #include "render/mathml/math_building.h"
+#include "style/block_rendering_flags.h"
 #include "style/boxes/autoboxing.h"
 #include "style/boxes/ruby_boxes.h"
 #include "style/boxes/table_methods.h"

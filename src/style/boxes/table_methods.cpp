@@ -3,7 +3,7 @@
 #include <optional>
 
 #include "dom/document.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "style/boxes/autoboxing.h"
 #include "style/boxes/child_edits.h"
 #include "style/boxes/wrapper_boxes.h"

@@ -2,8 +2,8 @@
 
 #include "core/log.h"
 #include "dom/document.h"
-#include "render/block_rendering_flags.h"
-#include "render/node_style.h"
+#include "style/block_rendering_flags.h"
+#include "style/node_style.h"
 #include "style/style_record.h"
 
 namespace {

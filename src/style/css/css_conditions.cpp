@@ -3,7 +3,7 @@
 #include "core/doc_format.h"
 #include "core/doc_properties.h"
 #include "dom/document.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "style/css/css_scan.h"
 
 namespace {

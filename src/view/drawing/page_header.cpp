@@ -10,7 +10,7 @@
 #include "core/doc_properties.h"
 #include "graphics/battery_state.h"
 #include "graphics/fonts/font_manager.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "view/history/position_texts.h"
 #include "view/page_texts.h"
 #include "view/setting_keys.h"

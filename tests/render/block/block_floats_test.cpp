@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "render/block/float_intrusion.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "support/layout_cases.h"
 
 namespace {

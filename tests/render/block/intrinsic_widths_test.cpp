@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "support/fixed_font.h"
 #include "support/layout_cases.h"
 

@@ -1,7 +1,7 @@
 // In the fixed font a character is 10 x 20 pixels; the page is 200 x 100.
 #include <gtest/gtest.h>
 
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "support/layout_cases.h"
 
 TEST(LegacyLayout, Boxes)

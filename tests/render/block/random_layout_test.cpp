@@ -5,7 +5,7 @@
 #include <random>
 
 #include "render/text/formatted_text.h"
-#include "style/formatted_text_cache.h"
+#include "render/text/formatted_text_cache.h"
 #include "support/layout_cases.h"
 
 namespace {

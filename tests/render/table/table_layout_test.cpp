@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "render/block/box_edges.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "support/layout_cases.h"
 #include "support/texts.h"
 

@@ -6,7 +6,7 @@
 
 #include "core/doc_format.h"
 #include "core/doc_properties.h"
-#include "render/block_rendering_flags.h"
+#include "style/block_rendering_flags.h"
 #include "style/style_record.h"
 #include "support/parsed_document.h"
 

@@ -1,9 +1,9 @@
-#include "render/style_inheritance.h"
+#include "style/style_inheritance.h"
 
 #include <algorithm>
 
 #include "dom/document.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -1,18 +1,18 @@
-#include "style/final_block.h"
+#include "render/text/final_block.h"
 
 #include <algorithm>
 
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
 #include "render/block/float_intrusion.h"
-#include "render/style_metrics.h"
 #include "render/text/final_block_content.h"
 #include "render/text/formatted_text.h"
+#include "render/text/formatted_text_cache.h"
 #include "render/text/list_item_marker.h"
 #include "stream/encoding/ascii_chars.h"
-#include "style/formatted_text_cache.h"
 #include "style/language/text_language.h"
 #include "style/render_method.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "style/formatted_text_cache.h"
+#include "render/text/formatted_text_cache.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
-#include "style/final_block.h"
+#include "render/text/final_block.h"
 
 #include <gtest/gtest.h>
 
 #include "dom/tree/render_box.h"
 #include "render/text/formatted_text.h"
-#include "style/formatted_text_cache.h"
+#include "render/text/formatted_text_cache.h"
 #include "support/styled_document.h"
 
 namespace {

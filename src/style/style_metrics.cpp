@@ -1,4 +1,4 @@
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 
 #include <algorithm>
 #include <cstdio>

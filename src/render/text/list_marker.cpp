@@ -1,4 +1,4 @@
-#include "style/list_marker.h"
+#include "render/text/list_marker.h"
 
 #include <algorithm>
 #include <optional>

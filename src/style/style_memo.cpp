@@ -1,7 +1,7 @@
-#include "render/style_memo.h"
+#include "style/style_memo.h"
 
 #include "dom/document.h"
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 
 ComputedStyle& StyleMemo::placeFor(const ldomNode& element, const std::vector<MatchedRule>& rules, Fingerprint inputs,
                                    const StyleRef& parentStyle, const LVFont& parentFont)

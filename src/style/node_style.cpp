@@ -1,18 +1,18 @@
-#include "render/node_style.h"
+#include "style/node_style.h"
 
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "dom/document.h"
 #include "dom/dom_versions.h"
-#include "render/block_rendering_flags.h"
 #include "render/mathml/math_names.h"
 #include "render/mathml/math_style.h"
-#include "render/style_inheritance.h"
-#include "render/style_memo.h"
+#include "style/block_rendering_flags.h"
 #include "style/boxes/wrapper_boxes.h"
 #include "style/css/content_property.h"
 #include "style/css/style_declaration.h"
 #include "style/css/style_selector.h"
+#include "style/style_inheritance.h"
+#include "style/style_memo.h"
 #include "style/style_tables.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "render/node_style.h"
+#include "style/node_style.h"
 
 #include <gtest/gtest.h>
 

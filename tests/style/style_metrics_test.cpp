@@ -1,9 +1,9 @@
-#include "render/style_metrics.h"
+#include "style/style_metrics.h"
 
 #include <gtest/gtest.h>
 
-#include "render/node_style.h"
 #include "render/text/formatted_text.h"
+#include "style/node_style.h"
 #include "support/styled_document.h"
 
 namespace {
