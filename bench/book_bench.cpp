@@ -1,8 +1,9 @@
 // The whole engine, from a book's path to its pages as the reader sets them. Prints one "name: value" a line.
 //
 //   book_bench BOOK [--size 1072x1448] [--font-size 33] [--cache DIR] [--text FILE] [--page N --png FILE]
-//              [--first-page-only]
+//              [--hashes FILE] [--first-page-only]
 //
+// --hashes writes a line a page with the check sum of its pixels: what a change did to a book's pages, `diff` tells.
 // With the environment variable BOOK_BENCH_LOG set, the log goes to standard error.
 #include <sys/resource.h>
 
@@ -14,9 +15,12 @@
 
 #include "bench/support/book_viewer.h"
 #include "bench/support/png_file.h"
+#include "core/checksum.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "dom/cache/cache_directory.h"
+#include "graphics/draw_buf.h"
+#include "view/setting_keys.h"
 
 namespace {
 
@@ -31,6 +35,7 @@ struct Options {
     std::string cacheFolder;
     std::string textFile;
     std::string pngFile;
+    std::string hashFile;
     int page = 1;
     bool firstPageOnly = false;
 };
@@ -41,10 +46,11 @@ bool readOption(Options& options, std::string_view name, const char* value)
         return sscanf(value, "%dx%d", &options.width, &options.height) == 2;
     if (name == "--font-size" || name == "--page")
         return sscanf(value, "%d", name == "--page" ? &options.page : &options.fontSize) == 1;
-    std::string* path = name == "--cache"  ? &options.cacheFolder
-                        : name == "--text" ? &options.textFile
-                        : name == "--png"  ? &options.pngFile
-                                           : nullptr;
+    std::string* path = name == "--cache"    ? &options.cacheFolder
+                        : name == "--text"   ? &options.textFile
+                        : name == "--png"    ? &options.pngFile
+                        : name == "--hashes" ? &options.hashFile
+                                             : nullptr;
     if (path)
         *path = value;
     return path != nullptr;
@@ -100,8 +106,35 @@ double medianTurn(LVDocView& view)
     return times[times.size() / 2];
 }
 
+uint32_t pixelHash(const LVDrawBuf& picture)
+{
+    uint32_t hash = 0;
+    std::vector<Color32> row(size_t(picture.bufferWidth()));
+    for (int y = 0; y < picture.bufferHeight(); ++y) {
+        picture.readRowColors(y, row.data());
+        hash = updateCrc32(hash, row.data(), row.size() * sizeof(Color32));
+    }
+    return hash;
+}
+
+bool writePageHashes(LVDocView& view, const std::string& path)
+{
+    std::ofstream file(path);
+    const PropsHandle settings = createEmptyProps();
+    settings->putBool(Setting::kShowClock, false); // the same at every hour
+    view.propsApply(settings);
+    view.jumpToPage(0);
+    int page = 1;
+    do
+        file << page++ << ' ' << std::hex << pixelHash(*view.pageImageFor(0)->drawBuffer()) << std::dec << '\n';
+    while (view.moveByScreens(1));
+    return bool(file << std::flush);
+}
+
 bool writeFiles(BookViewer& viewer, const Options& options)
 {
+    if (!options.hashFile.empty() && !writePageHashes(viewer.view, options.hashFile))
+        return false;
     if (!options.textFile.empty() && !(std::ofstream(options.textFile) << viewer.visibleText() << std::flush))
         return false;
     if (options.pngFile.empty())
@@ -137,7 +170,7 @@ int main(int argumentCount, char** arguments)
     const std::optional<Options> options = readOptions(argumentCount, arguments);
     if (!options) {
         return fail("usage: book_bench BOOK [--size 1072x1448] [--font-size 33] [--cache DIR] [--text FILE] "
-                    "[--page N --png FILE] [--first-page-only]");
+                    "[--page N --png FILE] [--hashes FILE] [--first-page-only]");
     }
     if (getenv("BOOK_BENCH_LOG"))
         ZRLog::logToStderr();
@@ -160,7 +193,7 @@ int main(int argumentCount, char** arguments)
     if (!options->firstPageOnly)
         printf("turn_ms: %.2f\n", medianTurn(viewer.view));
     if (!writeFiles(viewer, *options))
-        return fail("The text or the page can't be written");
+        return fail("The text, the page or the hashes can't be written");
     if (!options->firstPageOnly && !options->cacheFolder.empty() && !printReopening(viewer, *options))
         return fail(string32ToUtf8(viewer.failure));
 
