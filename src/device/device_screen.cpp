@@ -159,11 +159,16 @@ void ZRQuorvelScreen::update(const Rect& rect, bool full)
         updatePartially(rect);
 }
 
+bool ZRQuorvelScreen::isPageOnTop() const
+{
+    return isDocumentOnTop() && !isAsked(PanelRefresh::AsInDialog);
+}
+
 bool ZRQuorvelScreen::isFullUpdateDue(const Rect& rect, bool full)
 {
-    if (useCallerFullFlag)
+    if (isAsked(PanelRefresh::AsCallerSays))
         return full;
-    return (isDocumentOnTop() || rect.height() > kMaxUncountedRows) && checkFullUpdate();
+    return (isPageOnTop() || rect.height() > kMaxUncountedRows) && checkFullUpdate();
 }
 
 void ZRQuorvelScreen::updatePartially(const Rect& changed)
@@ -173,7 +178,7 @@ void ZRQuorvelScreen::updatePartially(const Rect& changed)
         intersection({changed.left & ~kMask, changed.top, (changed.right + kMask) & ~kMask, changed.bottom}, getRect());
     copyToPanel(rect.left, rect.top, rect.width(), rect.height());
 
-    if (isDocumentOnTop() || rect.height() >= kRowsOfLargeChange) {
+    if (isPageOnTop() || rect.height() >= kRowsOfLargeChange) {
         if (menuFullUpdatePending)
             PartialUpdateBW(0, 0, ScreenWidth(), ScreenHeight());
         else
@@ -217,7 +222,6 @@ void ZRQuorvelScreen::copyToPanel(int x, int y, int width, int height)
 
 void updateUncounted(bool full)
 {
-    const bool before = std::exchange(shellState.screen->useCallerFullFlag, true);
+    const PanelRefreshScope uncounted(*shellState.screen, PanelRefresh::AsCallerSays);
     shellState.windowManager->update(full);
-    shellState.screen->useCallerFullFlag = before;
 }

@@ -92,11 +92,11 @@ void onFirstShow()
 // Refreshes the panel once, whatever start-up has posted.
 void showWindows(bool flash)
 {
-    bool& useCallerFullFlag = shellState.screen->useCallerFullFlag;
-    const bool before = std::exchange(useCallerFullFlag, useCallerFullFlag || flash);
+    std::optional<PanelRefreshScope> flashing;
+    if (flash)
+        flashing.emplace(*shellState.screen, PanelRefresh::AsCallerSays);
     manager().update(true, false);
     manager().processAndUpdate();
-    useCallerFullFlag = before;
 }
 
 void onShow()

@@ -1,20 +1,18 @@
 #include "device/dictionary/proxy_window.h"
 
-#include "device/device_screen.h"
 #include "device/dictionary/dialog.h"
 #include "device/shell_state.h"
 
 ZRQvDictionaryProxyWindow::ZRQvDictionaryProxyWindow(ZRQvDictionaryDialog* dialog)
-    : ZRGUIWindowBase(dialog->getWindowManager()), _target(*dialog)
+    : ZRGUIWindowBase(dialog->getWindowManager()), _target(*dialog),
+      _refreshScope(*shellState.screen, PanelRefresh::AsCallerSays)
 {
     _target.beginRun(*this);
     setAccelerators(_target.getAccelerators());
-    shellState.screen->useCallerFullFlag = true; // the panel is not to flash from word to word
 }
 
 void ZRQvDictionaryProxyWindow::closing()
 {
-    shellState.screen->useCallerFullFlag = false;
     _target.endRun();
 }
 

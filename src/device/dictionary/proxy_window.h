@@ -2,6 +2,7 @@
 // is to keep its dictionary open for the next run; so this stands on the stack in its place, and passes everything on.
 #pragma once
 
+#include "device/device_screen.h"
 #include "gui/window_base.h"
 
 class ZRQvDictionaryDialog;
@@ -25,4 +26,5 @@ public:
 
 private:
     ZRQvDictionaryDialog& _target;
+    const PanelRefreshScope _refreshScope; // the panel is not to flash from word to word
 };

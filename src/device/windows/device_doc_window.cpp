@@ -130,7 +130,7 @@ bool ZRQuorvelDocView::flipBy(int screens)
     if (!_flipToggle)
         return false;
     if (_pendingPage == kNotFlipping) {
-        _savedUseCallerFullFlag = std::exchange(shellState.screen->useCallerFullFlag, true);
+        _flippingRefresh.emplace(*shellState.screen, PanelRefresh::AsCallerSays);
         _pendingPage = _docview->currentPageIndex();
     }
     const int64_t wanted = _pendingPage + int64_t(screens) * _docview->pagesOnScreen();
@@ -142,7 +142,7 @@ bool ZRQuorvelDocView::flipBy(int screens)
 
 void ZRQuorvelDocView::finishFlipping()
 {
-    shellState.screen->useCallerFullFlag = _savedUseCallerFullFlag;
+    _flippingRefresh.reset();
     _flipToggle = false;
     _docview->jumpToPage(std::exchange(_pendingPage, kNotFlipping));
     setDirty();
@@ -191,15 +191,10 @@ void ZRQuorvelDocView::OnFormatDone()
     releaseGlobalOrientation();
 }
 
-// With another window on top the screen updates the gauge's rectangle alone, and doesn't count that as a page.
 void ZRQuorvelDocView::showWaitProgress(const String32& iconName, int percent)
 {
-    auto* cover = new ZRGUIWindowBase(_wm);
-    cover->setFullscreen(false);
-    cover->setRect({});
-    _wm->activateWindow(cover);
+    const PanelRefreshScope gaugeAlone(*shellState.screen, PanelRefresh::AsInDialog);
     V3DocViewWin::showWaitProgress(iconName, percent);
-    _wm->closeWindow(cover);
 }
 
 void ZRQuorvelDocView::OnOutsideLink(const String32& link, ldomNode* /*node*/)

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "app/document_window.h"
+#include "device/device_screen.h"
 
 class PageGestures;
 class QuickMenuItems;
@@ -75,5 +76,5 @@ private:
 
     int _pendingPage = kNotFlipping; // the index of the page that fast flipping is heading for
     bool _flipToggle = false;        // every second repeat of the key is left out
-    bool _savedUseCallerFullFlag = false;
+    std::optional<PanelRefreshScope> _flippingRefresh;
 };
