@@ -17,10 +17,10 @@
 #include "bench/support/png_file.h"
 #include "core/checksum.h"
 #include "core/log.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "dom/cache/cache_directory.h"
 #include "graphics/draw_buf.h"
-#include "view/setting_keys.h"
 
 namespace {
 

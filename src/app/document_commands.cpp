@@ -7,8 +7,8 @@
 #include "app/dialogs/cite_window.h"
 #include "app/messages.h"
 #include "core/log.h"
+#include "core/setting_keys.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 
 bool V3DocViewWin::onCommand(int command, int parameter)
 {
@@ -38,7 +38,7 @@ bool V3DocViewWin::onCommand(int command, int parameter)
 
     case DCMD_SHORTCUT_MARK_SAVE:
         ZRViewDialog::onCommand(command, parameter);
-        if (_props->boolOr(Setting::kAutosaveBookmarks, true))
+        if (_props->valueOf(Setting::kAutosaveBookmarks))
             saveHistory();
         break;
     case DCMD_SAVE_HISTORY:

@@ -4,13 +4,13 @@
 #include "app/device_features.h"
 #include "app/fb2_fragment.h"
 #include "core/doc_properties.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "core/version.h"
 #include "dom/document.h"
 #include "dravik.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 
 namespace {
 
@@ -198,5 +198,5 @@ void V3DocViewWin::showDocumentInfo()
     table += "</table>\n";
 
     LVDocView& page = showTextPage(String32(U"Lorivanter ") + utf8ToString32(kEngineVersion), wrapTextAsFb2(table));
-    page.requestFontSize(_props->intOr(Setting::kFilePropsFontSize, kDefaultFontSize));
+    page.requestFontSize(_props->valueOf(Setting::kFilePropsFontSize));
 }

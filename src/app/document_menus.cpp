@@ -12,11 +12,11 @@
 #include "app/menus/toc_menu.h"
 #include "app/settings/font_menus.h"
 #include "app/settings/settings_menu.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "stream/open_path.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 
 namespace {
 

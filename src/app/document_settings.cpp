@@ -3,13 +3,12 @@
 
 #include "app/commands.h"
 #include "app/messages.h"
-#include "app/reader_setting_keys.h"
 #include "app/tap_actions.h"
 #include "core/log.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 
 namespace {
 
@@ -81,8 +80,8 @@ bool V3DocViewWin::loadChosenSkin()
 void V3DocViewWin::putInForce(const PropsHandle& changed)
 {
     _propsIgnoredByView = propsUnion(_docview->propsApply(changed), _propsIgnoredByView);
-    _wm->currentScreen()->setFullUpdateInterval(_props->intOr(Setting::kFullUpdateInterval, 1));
-    _wm->currentScreen()->setTurboUpdateEnabled(_props->boolOr(Setting::kTurboUpdate, false));
+    _wm->currentScreen()->setFullUpdateInterval(_props->valueOf(Setting::kFullUpdateInterval));
+    _wm->currentScreen()->setTurboUpdateEnabled(_props->valueOf(Setting::kTurboUpdate));
     setAccelerators(_wm->getAccTables().findWithPropOverrides("main", _props));
     setDirty();
 }

@@ -9,12 +9,12 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "core/paths.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "graphics/images/image_factory.h"
 #include "stream/stream_tools.h"
 #include "style/css/style_sheet_import.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 #include "view/view_style_sheet.h"
 
 constinit V3DocViewWin* mainDocumentWindow = nullptr;
@@ -71,7 +71,7 @@ void V3DocViewWin::closing()
 {
     ZRLog::writeTrace("V3DocViewWin::closing(), before docview->savePosition()");
     localDictionary.clear();
-    saveHistoryAndSettings(_props->boolOr(Setting::kAutosaveBookmarks, true));
+    saveHistoryAndSettings(_props->valueOf(Setting::kAutosaveBookmarks));
 }
 
 // -- setting up -------------------------------------------------------------------------------------------------------

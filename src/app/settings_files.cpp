@@ -2,10 +2,10 @@
 
 #include "core/files.h"
 #include "core/paths.h"
+#include "core/setting_keys.h"
 #include "stream/memory_stream.h"
 #include "stream/open_path.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 
 namespace {
 
@@ -60,7 +60,9 @@ bool SettingsFileState::saveSettingsFile(LVDocView& view, const PropsHandle& pro
 {
     if (path.isEmpty())
         return false;
-    for (const Char8* key : {Setting::kFontFace, Setting::kBaseWeight, Setting::kEmbolden, Setting::kFontSize}) {
+    constexpr const Char8* kChangedInView[] = {Setting::kFontFace, Setting::kBaseWeight, Setting::kEmbolden,
+                                               Setting::kFontSize};
+    for (const Char8* key : kChangedInView) {
         if (String32 value; view.getViewProps()->lookupText(key, value))
             props->putText(key, value);
     }

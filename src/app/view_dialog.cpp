@@ -3,10 +3,10 @@
 #include "app/commands.h"
 #include "app/dialogs/t9_keyboard.h"
 #include "core/log.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "stream/stream_tools.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 #include "gui/screen.h"
 
 // In place of the usual choice, while a PanelRefreshScope lives:
-enum class PanelRefresh : uint8_t {
+enum class PanelRefresh {
     AsCallerSays, // no update is counted, and one is full exactly when its caller says so
     AsInDialog,   // a small change refreshes its rectangle alone, though the page is on top
 };

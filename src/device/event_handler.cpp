@@ -83,7 +83,7 @@ void onFirstShow()
     if (announceUpdate())
         removeCustomSystemTheme(); // the update may have brought a newer one
 
-    if (intSetting(Setting::kCustomTheme, 0) != 0)
+    if (settingValue(Setting::kCustomTheme) != 0)
         setCustomSystemTheme();
     else
         removeCustomSystemTheme();

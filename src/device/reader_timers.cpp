@@ -8,6 +8,7 @@
 
 #include "core/log.h"
 #include "core/perf_timer.h"
+#include "core/setting_keys.h"
 #include "device/activity.h"
 #include "device/device_globals.h"
 #include "device/device_screen.h"
@@ -20,7 +21,6 @@
 #include "net/background_check.h"
 #include "stream/deadline_timer.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 
 namespace {
 
@@ -140,9 +140,9 @@ constexpr int kUnshownLightMs = 5000;
 
 bool statusLineShowsLight()
 {
-    return intSetting(Setting::kStatusLine, StatusMode::AtTop) != StatusMode::Hidden &&
-           (boolSetting(Setting::kShowFrontLight, false) || boolSetting(Setting::kShowBrightness, false) ||
-            boolSetting(Setting::kShowTemperature, false));
+    return settingValue(Setting::kStatusLine) != StatusMode::Hidden &&
+           (settingValue(Setting::kShowFrontLight) || settingValue(Setting::kShowBrightness) ||
+            settingValue(Setting::kShowTemperature));
 }
 
 void Frontlight_status()

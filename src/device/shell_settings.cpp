@@ -1,18 +1,16 @@
 #include "device/shell_settings.h"
 
 #include "core/log.h"
+#include "core/setting_keys.h"
 #include "device/device_window_manager.h"
 #include "device/shell_state.h"
 #include "device/windows/device_doc_window.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 
 namespace {
 
-// Between 0 and `on`.
-void toggleSetting(const char* traceName, const char* key, int on)
+void changeAndShow(const char* traceName, const char* key, int value)
 {
-    const int value = intSetting(key, 0) == on ? 0 : on;
     ZRLog::writeTrace("%s(): %d", traceName, value);
     changeSetting(key, value);
     shellState.windowManager->update(true);
@@ -20,14 +18,14 @@ void toggleSetting(const char* traceName, const char* key, int on)
 
 } // namespace
 
-int intSetting(const char* key, int defaultValue)
+bool settingValue(const SwitchSetting& setting)
 {
-    return shellState.docWindow ? shellState.docWindow->getProps()->intOr(key, defaultValue) : defaultValue;
+    return shellState.docWindow ? shellState.docWindow->getProps()->valueOf(setting) : setting.byDefault;
 }
 
-bool boolSetting(const char* key, bool defaultValue)
+int settingValue(const NumberSetting& setting)
 {
-    return shellState.docWindow ? shellState.docWindow->getProps()->boolOr(key, defaultValue) : defaultValue;
+    return shellState.docWindow ? shellState.docWindow->getProps()->valueOf(setting) : setting.byDefault;
 }
 
 void changeSetting(const char* key, int value)
@@ -41,31 +39,31 @@ void changeSetting(const char* key, int value)
 
 void toggleInvertDisplay()
 {
-    toggleSetting("toggleInvertDisplay", Setting::kInverse, 1);
+    changeAndShow("toggleInvertDisplay", Setting::kInverse, !settingValue(Setting::kInverse));
 }
 
 void toggleStatusBar()
 {
-    toggleSetting("toggleStatusBar", Setting::kStatusLine, StatusMode::Hidden);
+    const bool isHidden = settingValue(Setting::kStatusLine) == StatusMode::Hidden;
+    changeAndShow("toggleStatusBar", Setting::kStatusLine, isHidden ? StatusMode::AtTop : StatusMode::Hidden);
 }
 
 bool isOtaAutoCheckEnabled()
 {
-    return shellState.docWindow && intSetting(Setting::kOtaAutoCheck, 1) != 0;
+    return shellState.docWindow && settingValue(Setting::kOtaAutoCheck) != 0;
 }
 
 bool isChapterPagesLeftShown()
 {
-    return boolSetting(Setting::kShowChapterRemains, false);
+    return settingValue(Setting::kShowChapterRemains);
 }
 
 bool areChapterMarksShown()
 {
-    return boolSetting(Setting::kChapterMarks, true);
+    return settingValue(Setting::kChapterMarks);
 }
 
 bool getFontAntialiasingMode()
 {
-    constexpr int kForAllSizes = 2;
-    return intSetting(Setting::kAntialiasing, kForAllSizes) != 0;
+    return settingValue(Setting::kAntialiasing) != 0;
 }

@@ -1,10 +1,10 @@
 // The settings that the device's commands and windows read or switch. Without a document window each has its default.
 #pragma once
 
-#include "app/reader_setting_keys.h"
+#include "core/setting_keys.h"
 
-int intSetting(const char* key, int defaultValue);
-bool boolSetting(const char* key, bool defaultValue);
+bool settingValue(const SwitchSetting& setting);
+int settingValue(const NumberSetting& setting);
 void changeSetting(const char* key, int value); // puts it in force and saves it
 
 // Both save the change and redraw the screen.

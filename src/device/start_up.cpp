@@ -15,6 +15,7 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "core/paths.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "device/device_globals.h"
@@ -32,7 +33,6 @@
 #include "stream/open_path.h"
 #include "style/language/hyphenation_manager.h"
 #include "view/doc_view.h"
-#include "view/setting_keys.h"
 
 namespace {
 
@@ -179,7 +179,7 @@ void addDeviceFileChoices(const PropsHandle& settings)
 int chooseScreenDepth(const PropsHandle& settings)
 {
     constexpr int kUsualDepth = 4;
-    for (const int depth : {settings->intOr(Setting::kBufferDepth, 0), GetHardwareDepth()}) {
+    for (const int depth : {settings->valueOf(Setting::kBufferDepth), GetHardwareDepth()}) {
         if (depth == 2 || depth == 3 || depth == 4 || depth == 8)
             return depth;
     }

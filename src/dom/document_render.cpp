@@ -8,6 +8,7 @@
 #include "core/docview_callback.h"
 #include "core/hash.h"
 #include "core/log.h"
+#include "core/setting_keys.h"
 #include "dom/document.h"
 #include "render/block/block_layout.h"
 #include "render/mathml/formula_twins.h"
@@ -25,7 +26,7 @@ constexpr const char* kRenderContextMagic = "ZRQ\n";
 // The setting counts thousandths of the font size.
 StyleLength letterSpacingOf(const PropsHandle& properties)
 {
-    const int tracking = properties ? std::min(properties->intOr("zrengine.style.tracking", 0), 1000) : 0;
+    const int tracking = properties ? std::min(properties->valueOf(Setting::kTracking), 1000) : 0;
     if (tracking <= 0)
         return StyleRecord::kInherited;
     return {StyleLengthUnit::em, (tracking * StyleLength::kOne + 500) / 1000};

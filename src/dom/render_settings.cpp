@@ -1,7 +1,7 @@
 #include "dom/render_settings.h"
 
 #include "core/hash.h"
-#include "core/properties/properties.h"
+#include "core/setting_keys.h"
 #include "core/version.h"
 #include "graphics/fonts/font_manager.h"
 #include "style/language/hyphenation_manager.h"
@@ -37,14 +37,14 @@ uint32_t programVersionHash()
 
 bool ImageScalingOptions::update(ZRPropAccessor& properties, int fontSize, bool zoomIn, bool isInline)
 {
-    const String8 prefix =
-        String8("zrengine.image.scaling.") + (zoomIn ? "zoomin." : "zoomout.") + (isInline ? "inline." : "block.");
-    const String8 modeKey = prefix + "mode";
-    const String8 scaleKey = prefix + "scale";
-
+    using namespace Setting;
     ImageScalingOptions wanted;
-    properties.lookupInt(modeKey.data(), wanted.mode);
-    properties.lookupInt(scaleKey.data(), wanted.scale);
+    properties.lookupInt(zoomIn ? (isInline ? kInlineZoomMode : kBlockZoomMode)
+                                : (isInline ? kInlineShrinkMode : kBlockShrinkMode),
+                         wanted.mode);
+    properties.lookupInt(zoomIn ? (isInline ? kInlineZoomScale : kBlockZoomScale)
+                                : (isInline ? kInlineShrinkScale : kBlockShrinkScale),
+                         wanted.scale);
     if (wanted.scale == kAutomaticScale)
         wanted.scale = automaticScaleFor(fontSize);
     if (wanted.scale == 1)

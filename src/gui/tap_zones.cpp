@@ -2,20 +2,20 @@
 
 #include <algorithm>
 
+#include "core/setting_keys.h"
 #include "gui/window.h"
 
 namespace {
 
-constexpr int kDefaultPercent = 33;
-
-TapZoneEdges edgesOf(int start, int end, const ZRPropAccessor& props, const char* firstKey, const char* secondKey)
+TapZoneEdges edgesOf(int start, int end, const ZRPropAccessor& props, const NumberSetting& first,
+                     const NumberSetting& second)
 {
-    const auto edgeAfter = [&](int edge, const char* key) {
-        const int percent = std::clamp(props.intOr(key, kDefaultPercent), 0, 100);
+    const auto edgeAfter = [&](int edge, const NumberSetting& share) {
+        const int percent = std::clamp(props.valueOf(share), 0, 100);
         return std::min(edge + (end - start) * percent / 100, end);
     };
-    const int first = edgeAfter(start, firstKey);
-    return {start, first, edgeAfter(first, secondKey), end};
+    const int firstEdge = edgeAfter(start, first);
+    return {start, firstEdge, edgeAfter(firstEdge, second), end};
 }
 
 int bandOf(int position, const TapZoneEdges& edges)

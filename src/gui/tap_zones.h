@@ -8,16 +8,6 @@
 
 class ZRGUIWindow;
 
-namespace Setting {
-
-// In percent of the window; the last column and row take the rest.
-constexpr char kTapZoneLeftWidth[] = "app.tapzone.width.1";
-constexpr char kTapZoneMiddleWidth[] = "app.tapzone.width.2";
-constexpr char kTapZoneUpperHeight[] = "app.tapzone.height.1";
-constexpr char kTapZoneMiddleHeight[] = "app.tapzone.height.2";
-
-} // namespace Setting
-
 constexpr int kTapZonesPerRow = 3;
 
 using TapZoneEdges = std::array<int, kTapZonesPerRow + 1>;

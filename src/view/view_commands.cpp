@@ -1,7 +1,7 @@
 #include "view/doc_view.h"
 
+#include "core/setting_keys.h"
 #include "style/style_metrics.h"
-#include "view/setting_keys.h"
 
 bool LVDocView::doCommand(int command, int parameter)
 {
@@ -81,7 +81,7 @@ bool LVDocView::doCommand(int command, int parameter)
         setViewMode(isPageMode() ? ViewMode::Scroll : ViewMode::Pages);
         return true;
     case DCMD_TEXT_FORMAT_TOGGLE:
-        return applyIntProp(Setting::kPreformattedText, !_props->boolOr(Setting::kPreformattedText, false));
+        return applyIntProp(Setting::kPreformattedText, !_props->valueOf(Setting::kPreformattedText));
     case DCMD_SET_TEXT_FORMAT:
         return applyIntProp(Setting::kPreformattedText, parameter != 0);
     case DCMD_SET_INTERNAL_STYLES:

@@ -1,49 +1,25 @@
-// The default of every setting that the view, its windows and the device read: a settings file that lacks a key
-// behaves as if it held this value.
+// What a settings file holds once the reader has read it: the defaults of what it lacks, and allowed values only.
 #include "view/doc_view.h"
 
 #include <numeric>
 
+#include "core/setting_keys.h"
 #include "core/text/string_list.h"
 #include "graphics/fonts/font_manager.h"
 #include "style/language/hyph_dictionary.h"
 #include "style/language/hyphenation_manager.h"
-#include "view/setting_keys.h"
 
 using namespace Setting;
 
 namespace {
 
-struct TextDefault {
-    const Char8* key;
-    const Char8* text;
-};
-
 // Whatever is stored stays.
-constexpr TextDefault kTexts[] = {
-    {kMinSizeToCache, "300000"},
+constexpr TextSetting kTexts[] = {
+    kHeaderFontFace,
+    kFallbackFaces,
+    kGamma,
     {"zrengine.cache.forced.filesize.min", "65536"},
     {"zrengine.progress.show.first.page", "1"},
-    {kAutosaveBookmarks, "1"},
-    {kTextColor, "0x00000000"},
-    {kBackgroundColor, "0x00FFFFFF"},
-    {kHeaderColor, "0xFF000000"},
-    {kHeaderFontFace, "Arial Narrow, Arial, DejaVu Sans"},
-    {kFallbackFaces, "Noto Color Emoji; Droid Sans Fallback; Noto Sans CJK SC; Noto Sans Arabic UI; "
-                     "Noto Sans Devanagari UI; FreeSans; FreeSerif; Noto Serif; Noto Sans; Arial Unicode MS"},
-    {kGamma, "1.0"},
-    {"zrengine.image.scaling.zoomout.block.scale", "2"},
-    {"zrengine.image.scaling.zoomout.inline.scale", "0"},
-    {"zrengine.image.scaling.zoomin.block.scale", "2"},
-    {"zrengine.image.scaling.zoomin.inline.scale", "0"},
-    {"zrengine.image.scaling.zoomout.block.mode", "2"},
-    {"zrengine.image.scaling.zoomout.inline.mode", "2"},
-    {"zrengine.image.scaling.zoomin.block.mode", "2"},
-    {"zrengine.image.scaling.zoomin.inline.mode", "2"},
-    {kRenderDpi, "96"},
-    {kScaleFontWithDpi, "0"},
-    {kBlockRenderingFlags, "2147483647"},
-    {kFilePropsFontSize, "22"},
 
     {"styles.def.align", "text-align: justify"},
     {"styles.def.text-indent", "text-indent: 1.2em"},
@@ -108,61 +84,66 @@ constexpr TextDefault kTexts[] = {
     {"styles.footnote-title", "font-size: 110%"},
 };
 
-constexpr std::pair<const Char8*, bool> kSwitches[] = {
-    {kEmbeddedStyles, true},
-    {kEmbeddedFonts, true},
-    {kPreformattedText, false},
-    {kViewMode, true},
-    {kFootnotes, true},
-    {kInverse, false},
+constexpr NumberSetting kNumbers[] = {
+    kMinSizeToCache,  kBlockShrinkScale,    kInlineShrinkScale, kBlockZoomScale,
+    kInlineZoomScale, kBlockShrinkMode,     kInlineShrinkMode,  kBlockZoomMode,
+    kInlineZoomMode,  kBlockRenderingFlags, kFilePropsFontSize, kRenderDpi,
+};
+
+constexpr SwitchSetting kSwitches[] = {
+    kAutosaveBookmarks,
+    kScaleFontWithDpi,
+    kEmbeddedStyles,
+    kEmbeddedFonts,
+    kPreformattedText,
+    kViewMode,
+    kFootnotes,
+    kInverse,
     {"zrengine.bookmarks.icons", false},
-    {kKerning, false},
-    {kFloatingPunctuation, true},
-    {kShowClock, true},
-    {kShowTitle, true},
-    {kClock12Hours, false},
-    {kShowBattery, true},
-    {kBatteryPercent, false},
-    {kShowFrontLight, false},
-    {kShowBrightness, false},
-    {kShowTemperature, false},
-    {kShowPageCount, true},
-    {kShowPageNumber, true},
-    {kShowPercent, false},
-    {kChapterMarks, true},
-    {kTurboUpdate, false},
-    {kEmbeddedLanguages, false},
-    {kHyphenationEnabled, true},
+    kKerning,
+    kFloatingPunctuation,
+    kShowClock,
+    kShowTitle,
+    kClock12Hours,
+    kShowBattery,
+    kBatteryPercent,
+    kShowFrontLight,
+    kShowBrightness,
+    kShowTemperature,
+    kShowPageCount,
+    kShowPageNumber,
+    kShowPercent,
+    kChapterMarks,
+    kTurboUpdate,
+    kEmbeddedLanguages,
+    kHyphenationEnabled,
 };
 
-constexpr std::pair<const Char8*, Color32> kColors[] = {
-    {kSelectionColor, 0xC0C0C0},
-    {kCommentColor, 0xA08020},
-    {kCorrectionColor, 0xA04040},
-};
+constexpr ColorSetting kColors[] = {kSelectionColor, kCommentColor, kCorrectionColor};
+// These have always been stored as "0x00FFFFFF".
+constexpr ColorSetting kHexColors[] = {kTextColor, kBackgroundColor, kHeaderColor};
 
-struct RangeDefault {
-    const Char8* key;
-    int value;
+struct Range {
+    NumberSetting setting;
     int least;
     int most;
 };
 
-constexpr RangeDefault kRanges[] = {
-    {kHinting, 0, 0, 3},
-    {kShaping, 1, 0, 2},
-    {kLandscapePages, 2, 1, 2},
-    {kHighlightBookmarks, 2, 0, 2},
-    {kStatusLine, 0, 0, 2},
-    {kMarginTop, 8, 0, 300},
-    {kMarginBottom, 8, 0, 300},
-    {kMarginLeft, 8, 0, 300},
-    {kMarginRight, 8, 0, 300},
-    {kHeaderFontSize, 22, 8, 255},
-    {kSpaceWidthScale, 100, 10, 500},
-    {kSpaceCondensing, 50, 25, 100},
-    {kUnusedSpaceThreshold, 5, 0, 20},
-    {kMaxAddedLetterSpacing, 0, 0, 20},
+constexpr Range kRanges[] = {
+    {kHinting, 0, 3},
+    {kShaping, 0, 2},
+    {kLandscapePages, 1, 2},
+    {kHighlightBookmarks, 0, 2},
+    {kStatusLine, 0, 2},
+    {kMarginTop, 0, 300},
+    {kMarginBottom, 0, 300},
+    {kMarginLeft, 0, 300},
+    {kMarginRight, 0, 300},
+    {kHeaderFontSize, 8, 255},
+    {kSpaceWidthScale, 10, 500},
+    {kSpaceCondensing, 25, 100},
+    {kUnusedSpaceThreshold, 0, 20},
+    {kMaxAddedLetterSpacing, 0, 20},
 };
 
 void restrictTo(ZRPropAccessor& settings, const Char8* key, int value, const std::vector<int>& allowed)
@@ -179,14 +160,19 @@ std::vector<int> interlineSpaces()
     return percents;
 }
 
+void restrictTo(ZRPropAccessor& settings, const NumberSetting& setting, const std::vector<int>& allowed)
+{
+    restrictTo(settings, setting, setting.byDefault, allowed);
+}
+
 void fillChoices(ZRPropAccessor& settings)
 {
-    restrictTo(settings, kAntialiasing, AntialiasAll, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
-    restrictTo(settings, kInterlineSpace, 100, interlineSpaces());
-    restrictTo(settings, kBaseWeight, 400,
+    restrictTo(settings, kAntialiasing, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11});
+    restrictTo(settings, kInterlineSpace, interlineSpaces());
+    restrictTo(settings, kBaseWeight,
                {100, 200, 300, 400, 425, 450, 475, 500, 525, 550, 600, 625, 650, 700, 775, 800, 850, 900, 925, 950});
-    restrictTo(settings, kRoundedCorners, 0, {0, 5, 10, 15, 20, 30, 40, 50, 60, 70, 80, 90, 100, 120, 140, 160});
-    restrictTo(settings, kFullUpdateInterval, 1, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 14, 20, 25, 30, 35, 40, 45, 50});
+    restrictTo(settings, kRoundedCorners, {0, 5, 10, 15, 20, 30, 40, 50, 60, 70, 80, 90, 100, 120, 140, 160});
+    restrictTo(settings, kFullUpdateInterval, {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 14, 20, 25, 30, 35, 40, 45, 50});
 }
 
 // A face that is not installed any more gives way to one that is.
@@ -200,7 +186,7 @@ void fillFontFace(ZRPropAccessor& settings)
     const auto* preferred =
         std::ranges::find_if(kPreferred, [&](const Char32* face) { return installed.contains(face); });
     settings.putTextIfAbsent(kFontFace, preferred != std::end(kPreferred) ? *preferred : U"");
-    if (!installed.isEmpty() && !installed.contains(settings.textOr(kFontFace, "")))
+    if (!installed.isEmpty() && !installed.contains(settings.valueOf(kFontFace)))
         settings.putText(kFontFace, installed[0]);
 }
 
@@ -215,14 +201,18 @@ void fillHyphenation(ZRPropAccessor& settings)
 
 void LVDocView::fillDefaultProps(const PropsHandle& props) const
 {
-    for (const auto& [key, text] : kTexts)
-        props->putTextIfAbsent8(key, text);
-    for (const auto& [key, isOn] : kSwitches)
-        props->putBoolIfAbsent(key, isOn);
-    for (const auto& [key, color] : kColors)
-        props->putColorIfAbsent(key, color);
-    for (const RangeDefault& range : kRanges)
-        props->clampInt(range.key, range.least, range.most, range.value);
+    for (const TextSetting& setting : kTexts)
+        props->putTextIfAbsent8(setting, setting.byDefault);
+    for (const NumberSetting& setting : kNumbers)
+        props->putIntIfAbsent(setting, setting.byDefault);
+    for (const SwitchSetting& setting : kSwitches)
+        props->putBoolIfAbsent(setting, setting.byDefault);
+    for (const ColorSetting& setting : kColors)
+        props->putColorIfAbsent(setting, setting.byDefault);
+    for (const ColorSetting& setting : kHexColors)
+        props->putHexIfAbsent(setting, int(setting.byDefault));
+    for (const Range& range : kRanges)
+        props->clampInt(range.setting, range.least, range.most, range.setting.byDefault);
     fillChoices(*props);
     if (!_fontSizes.empty())
         restrictTo(*props, kFontSize, _fontSizes[2 * _fontSizes.size() / 3], _fontSizes);

@@ -4,11 +4,11 @@
 #include "core/doc_properties.h"
 #include "core/log.h"
 #include "core/perf_timer.h"
+#include "core/setting_keys.h"
 #include "dom/document.h"
 #include "graphics/fonts/font_manager.h"
 #include "render/text/formatted_text_cache.h"
 #include "style/style_metrics.h"
-#include "view/setting_keys.h"
 #include "view/view_style_sheet.h"
 
 namespace {
@@ -22,10 +22,10 @@ constexpr int kFirstSaveMilliseconds = 100; // the first page must not wait for 
 
 HighlightOptions highlightOptionsOf(const ZRPropAccessor& settings)
 {
-    return {.selectionColor = settings.colorOr(Setting::kSelectionColor, 0xC0C0C0) & kRgbBits,
-            .commentColor = settings.colorOr(Setting::kCommentColor, 0xA08000) & kRgbBits,
-            .correctionColor = settings.colorOr(Setting::kCorrectionColor, 0xA00000) & kRgbBits,
-            .bookmarkHighlightMode = settings.intOr(Setting::kHighlightBookmarks, 2)};
+    return {.selectionColor = settings.valueOf(Setting::kSelectionColor) & kRgbBits,
+            .commentColor = settings.valueOf(Setting::kCommentColor) & kRgbBits,
+            .correctionColor = settings.valueOf(Setting::kCorrectionColor) & kRgbBits,
+            .bookmarkHighlightMode = settings.valueOf(Setting::kHighlightBookmarks)};
 }
 
 } // namespace
@@ -83,7 +83,7 @@ Rect LVDocView::pageMarginsFor(int pageIndex) const
         area.top = area.bottom - headerHeight();
         area.bottom -= kHeaderInset;
     }
-    const int inset = _props->intOr(Setting::kRoundedCorners, 0) + kHeaderInset;
+    const int inset = _props->valueOf(Setting::kRoundedCorners) + kHeaderInset;
     area.left += inset;
     area.right -= inset;
     return area;
@@ -204,7 +204,7 @@ void LVDocView::updateFonts()
         return;
     // Where a book names only faces that aren't there, the reader's serves, and not whichever was loaded before.
     globalFontManager->setTypefaceBias(_fontFace, kReadersFaceBias, true);
-    const int headerWeight = _props->boolOr(Setting::kHeaderEmbolden, false) ? kBoldWeight : kRegularWeight;
+    const int headerWeight = _props->valueOf(Setting::kHeaderEmbolden) ? kBoldWeight : kRegularWeight;
     _mainFont = globalFontManager->findOrCreateFont(_fontSize, getBaseFontWeight(), false, GenericFontFamily::SansSerif,
                                                     _fontFace);
     _headerFont = globalFontManager->findOrCreateFont(_headerFontSize, headerWeight, false,
@@ -231,7 +231,7 @@ void LVDocView::startCachingWhenLarge()
     if (_isSwappedToCache)
         return;
     const int size = _docProps->intOr(DocProperty::kFileSize, 0);
-    const int minSize = _props->intOr(Setting::kMinSizeToCache, 1024 * 1024);
+    const int minSize = _props->valueOf(Setting::kMinSizeToCache);
     ZRLog::writeInfo("Check whether to swap: file size = %d, min size to cache = %d", size, minSize);
     if (size < minSize)
         return;

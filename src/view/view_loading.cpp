@@ -6,6 +6,7 @@
 #include "core/doc_properties.h"
 #include "core/log.h"
 #include "core/paths.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "core/text/string_list.h"
 #include "core/translation/translator.h"
@@ -16,7 +17,6 @@
 #include "formats/book_language.h"
 #include "graphics/fonts/font_manager.h"
 #include "stream/plain_text/tag_writer.h"
-#include "view/setting_keys.h"
 #include "view/view_style_sheet.h"
 
 namespace {
@@ -110,7 +110,7 @@ bool LVDocView::loadBook(BookFile book, bool headerOnly)
 {
     const String8 path = string32ToUtf8(book.path());
     ZRLog::writeInfo("LoadDocument(%s) textMode=%s", path.data(),
-                     _props->boolOr(Setting::kPreformattedText, false) ? "pre" : "autoformat");
+                     _props->valueOf(Setting::kPreformattedText) ? "pre" : "autoformat");
     ZRLog::writeInfo("Loading document %s : fn=%s, dir=%s", path.data(), LVPathFileNameUtf8(path).data(),
                      LVPathDirectoryPartUtf8(path, true).data());
     closeDocument();
@@ -236,7 +236,7 @@ void LVDocView::createEmptyDocument()
     _document->setDocProps(_docProps);
     _document->setContainer(_parts);
     _document->registerBuiltinNames();
-    _document->setDocFlag(DOC_FLAG_PREFORMATTED_TEXT, _props->boolOr(Setting::kPreformattedText, false));
+    _document->setDocFlag(DOC_FLAG_PREFORMATTED_TEXT, _props->valueOf(Setting::kPreformattedText));
     _document->setRequestedDomVersion(uint32_t(_props->intOr(Setting::kRequestedDomVersion, kCurrentDomVersion)));
     setDocumentOptions();
     requestRender();

@@ -2,9 +2,9 @@
 #include "view/doc_view.h"
 
 #include "core/log.h"
+#include "core/setting_keys.h"
 #include "dom/document.h"
 #include "style/style_metrics.h"
-#include "view/setting_keys.h"
 
 // -- the page ---------------------------------------------------------------------------------------------------------
 
@@ -100,7 +100,7 @@ int LVDocView::nearestFontSize(int size) const
 
 void LVDocView::updateFontSize()
 {
-    const bool scales = _props->boolOr(Setting::kScaleFontWithDpi, false);
+    const bool scales = _props->valueOf(Setting::kScaleFontWithDpi);
     _fontSize = nearestFontSize(scales ? applyRenderDpi(_requestedFontSize) : _requestedFontSize);
 }
 
@@ -147,7 +147,7 @@ void LVDocView::setStatusMode(const StatusMode& mode)
         {mode.battery, HeaderBattery},
         {mode.chapterMarks, HeaderChapterMarks},
         {mode.percent, HeaderPercent},
-        {mode.chapterRemains || _props->boolOr(Setting::kShowChapterRemains, false), HeaderChapterRemains},
+        {mode.chapterRemains || _props->valueOf(Setting::kShowChapterRemains), HeaderChapterRemains},
         {showsFrontLight(), HeaderFrontLight},
     };
     uint32_t items = 0;
@@ -223,8 +223,8 @@ bool LVDocView::setFrontLightState(int state, int brightness, int temperature)
 
 bool LVDocView::showsFrontLight() const
 {
-    return _props->boolOr(Setting::kShowFrontLight, false) || _props->boolOr(Setting::kShowBrightness, false) ||
-           _props->boolOr(Setting::kShowTemperature, false);
+    return _props->valueOf(Setting::kShowFrontLight) || _props->valueOf(Setting::kShowBrightness) ||
+           _props->valueOf(Setting::kShowTemperature);
 }
 
 bool LVDocView::canRepaintHeaderAlone() const

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "dom/cache/cache_file.h"
 #include "dom/document.h"
@@ -14,7 +15,6 @@
 #include "style/language/hyphenation_manager.h"
 #include "style/language/text_language.h"
 #include "style/style_metrics.h"
-#include "view/setting_keys.h"
 
 using namespace Setting;
 
@@ -32,16 +32,16 @@ int baseWeightOf(const ZRPropAccessor& settings)
     double embolden = 0;
     if (settings.textOr(kEmbolden, "").parseDouble(embolden))
         return kRegularWeight + int(std::lround(kWeightToBold * std::clamp(embolden, -2.0, 2.0)));
-    return settings.intOr(kBaseWeight, kRegularWeight);
+    return settings.valueOf(kBaseWeight);
 }
 
 TextSpacing textSpacingOf(const ZRPropAccessor& settings)
 {
-    const int64_t spaceWidth = int64_t(settings.intOr(kSpaceWidthScale, 100)) * settings.intOr(kSpaceExpanding, 100);
+    const int64_t spaceWidth = int64_t(settings.valueOf(kSpaceWidthScale)) * settings.valueOf(kSpaceExpanding);
     return {.spaceWidthScalePercent = int(std::clamp<int64_t>(spaceWidth / 100, 0, kMaxSpaceWidthPercent)),
-            .spaceCondensingPercent = settings.intOr(kSpaceCondensing, 50),
-            .unusedSpaceThresholdPercent = settings.intOr(kUnusedSpaceThreshold, 5),
-            .maxAddedLetterSpacingPercent = settings.intOr(kMaxAddedLetterSpacing, 0)};
+            .spaceCondensingPercent = settings.valueOf(kSpaceCondensing),
+            .unusedSpaceThresholdPercent = settings.valueOf(kUnusedSpaceThreshold),
+            .maxAddedLetterSpacingPercent = settings.valueOf(kMaxAddedLetterSpacing)};
 }
 
 // Choosing a dictionary sets the other switches too, so they follow it, and only where they depart from it.
@@ -52,24 +52,24 @@ void applyHyphenation(const ZRPropAccessor& settings)
         TextLanguageManager::setMainLanguage(text);
     if (settings.lookupText(kHyphenationDictionary, text) && HyphenationManager::dictionaryList())
         HyphenationManager::dictionaryList()->activate(text);
-    if (!settings.boolOr(kHyphenationEnabled, true))
+    if (!settings.valueOf(kHyphenationEnabled))
         TextLanguageManager::setHyphenationEnabled(false);
-    if (settings.boolOr(kSoftHyphensOnly, false))
+    if (settings.valueOf(kSoftHyphensOnly))
         TextLanguageManager::setSoftHyphensOnly(true);
-    if (settings.boolOr(kForceAlgorithm, false))
+    if (settings.valueOf(kForceAlgorithm))
         TextLanguageManager::setAlgorithmForced(true);
-    TextLanguageManager::setEmbeddedLanguagesEnabled(settings.boolOr(kEmbeddedLanguages, false));
+    TextLanguageManager::setEmbeddedLanguagesEnabled(settings.valueOf(kEmbeddedLanguages));
 
-    HyphenationManager::setLeftMinimum(settings.intOr(kHyphenLeftMinimum, 0));
-    HyphenationManager::setRightMinimum(settings.intOr(kHyphenRightMinimum, 0));
-    HyphenationManager::setHonourSoftHyphens(settings.boolOr(kTrustSoftHyphens, false));
+    HyphenationManager::setLeftMinimum(settings.valueOf(kHyphenLeftMinimum));
+    HyphenationManager::setRightMinimum(settings.valueOf(kHyphenRightMinimum));
+    HyphenationManager::setHonourSoftHyphens(settings.valueOf(kTrustSoftHyphens));
 }
 
 // A name that ends with a dot stands for all that begin with it.
-bool isKeyAmong(std::string_view key, const std::vector<std::string_view>& names)
+bool isKeyAmong(std::string_view key, const std::vector<const Char8*>& names)
 {
-    return std::ranges::any_of(names,
-                               [=](auto name) { return name.ends_with('.') ? key.starts_with(name) : key == name; });
+    return std::ranges::any_of(
+        names, [=](std::string_view name) { return name.ends_with('.') ? key.starts_with(name) : key == name; });
 }
 
 } // namespace
@@ -78,7 +78,7 @@ PropsHandle LVDocView::propsApply(const PropsHandle& changed)
 {
     struct Group {
         void (LVDocView::*apply)();
-        std::vector<std::string_view> keys;
+        std::vector<const Char8*> keys;
     };
     static const Group kGroups[] = {
         {&LVDocView::applyFontModes,
@@ -166,7 +166,7 @@ void LVDocView::applyFontModes()
     if (!(fonts.fallbackFaceListText() == oldFallbacks))
         requestRender();
 
-    if (double gamma = 1; _props->textOr(kGamma, "").parseDouble(gamma)) {
+    if (double gamma = 1; _props->valueOf(kGamma).parseDouble(gamma)) {
         fonts.changeGammaValue(gamma);
         dropPageImageCache();
     }
@@ -174,7 +174,7 @@ void LVDocView::applyFontModes()
 
 void LVDocView::applyResolution()
 {
-    renderDpi = std::max(_props->intOr(kRenderDpi, kCssDpi), 0);
+    renderDpi = std::max(_props->valueOf(kRenderDpi), 0);
     updateFontSize();
     requestRender();
 }
@@ -185,46 +185,46 @@ void LVDocView::applyFonts()
     setMainFontFace(utf8Setting(*_props, kFontFace));
     requestFontSize(_props->intOr(kFontSize, _requestedFontSize));
     setStatusFontFace(utf8Setting(*_props, kHeaderFontFace));
-    setHeaderFontSize(_props->intOr(kHeaderFontSize, _headerFontSize));
+    setHeaderFontSize(_props->valueOf(kHeaderFontSize));
     requestRender(); // the document notices when it comes to the same fonts, and keeps its pages
 }
 
 void LVDocView::applyColors()
 {
-    Color32 text = _props->colorOr(kTextColor, kBlackColor);
-    Color32 background = _props->colorOr(kBackgroundColor, kWhiteColor);
-    if (_props->boolOr(kInverse, false))
+    Color32 text = _props->valueOf(kTextColor);
+    Color32 background = _props->valueOf(kBackgroundColor);
+    if (_props->valueOf(kInverse))
         std::swap(text, background);
-    setColors(text, background, _props->colorOr(kHeaderColor, kNoHeaderColor));
+    setColors(text, background, _props->valueOf(kHeaderColor));
 }
 
 void LVDocView::applyStatusLine()
 {
-    setStatusMode({.line = _props->intOr(kStatusLine, StatusMode::AtTop),
-                   .clock = _props->boolOr(kShowClock, true),
-                   .title = _props->boolOr(kShowTitle, true),
-                   .battery = _props->boolOr(kShowBattery, true),
-                   .chapterMarks = _props->boolOr(kChapterMarks, true),
-                   .percent = _props->boolOr(kShowPercent, false),
-                   .pageNumber = _props->boolOr(kShowPageNumber, true),
-                   .pageCount = _props->boolOr(kShowPageCount, true)});
+    setStatusMode({.line = _props->valueOf(kStatusLine),
+                   .clock = _props->valueOf(kShowClock),
+                   .title = _props->valueOf(kShowTitle),
+                   .battery = _props->valueOf(kShowBattery),
+                   .chapterMarks = _props->valueOf(kChapterMarks),
+                   .percent = _props->valueOf(kShowPercent),
+                   .pageNumber = _props->valueOf(kShowPageNumber),
+                   .pageCount = _props->valueOf(kShowPageCount)});
     dropPageImageCache();
 }
 
 void LVDocView::applyPageGeometry()
 {
     applyPageMarginProps();
-    setPagesPerScreen(_props->intOr(kLandscapePages, _pagesSetting));
-    setViewMode(_props->boolOr(kViewMode, true) ? ViewMode::Pages : ViewMode::Scroll);
-    setInterlineSpace(_props->intOr(kInterlineSpace, _interlineSpace));
+    setPagesPerScreen(_props->valueOf(kLandscapePages));
+    setViewMode(_props->valueOf(kViewMode) ? ViewMode::Pages : ViewMode::Scroll);
+    setInterlineSpace(_props->valueOf(kInterlineSpace));
 }
 
 void LVDocView::applyDocumentOptions()
 {
-    const bool isPreformatted = _props->boolOr(kPreformattedText, false);
+    const bool isPreformatted = _props->valueOf(kPreformattedText);
     if (_docFormat == DocFormatText && _document->docFlag(DOC_FLAG_PREFORMATTED_TEXT) != isPreformatted)
         reloadText();
-    const bool wantsBookStyles = _props->boolOr(kEmbeddedStyles, true);
+    const bool wantsBookStyles = _props->valueOf(kEmbeddedStyles);
     // They have shaped the tree: it has lost the spaces between what they make blocks.
     if (hasOpenDocument() && _document->docFlag(DOC_FLAG_ENABLE_INTERNAL_STYLES) != wantsBookStyles)
         reloadBook();
@@ -245,13 +245,13 @@ void LVDocView::reloadText()
 // All but those that shape the tree: these act when a book is loaded.
 void LVDocView::setDocumentOptions()
 {
-    _document->setDocFlag(DOC_FLAG_ENABLE_INTERNAL_STYLES, _props->boolOr(kEmbeddedStyles, true));
-    _document->setDocFlag(DOC_FLAG_ENABLE_FOOTNOTES, _props->boolOr(kFootnotes, true));
-    _document->setDocFlag(DOC_FLAG_ENABLE_DOC_FONTS, _props->boolOr(kEmbeddedFonts, true));
-    _document->setDocFlag(DOC_FLAG_NONLINEAR_PAGEBREAK, _props->boolOr(kNonLinearPageBreak, false));
+    _document->setDocFlag(DOC_FLAG_ENABLE_INTERNAL_STYLES, _props->valueOf(kEmbeddedStyles));
+    _document->setDocFlag(DOC_FLAG_ENABLE_FOOTNOTES, _props->valueOf(kFootnotes));
+    _document->setDocFlag(DOC_FLAG_ENABLE_DOC_FONTS, _props->valueOf(kEmbeddedFonts));
+    _document->setDocFlag(DOC_FLAG_NONLINEAR_PAGEBREAK, _props->valueOf(kNonLinearPageBreak));
     _document->setTextSpacing(textSpacingOf(*_props));
-    _document->setFloatingPunctuation(_props->boolOr(kFloatingPunctuation, false));
-    _document->setBlockRenderingFlags(uint32_t(_props->intOr(kBlockRenderingFlags, INT32_MAX)));
+    _document->setFloatingPunctuation(_props->valueOf(kFloatingPunctuation));
+    _document->setBlockRenderingFlags(uint32_t(_props->valueOf(kBlockRenderingFlags)));
     _document->setInterlineScale(_interlineSpace * kInterlineScaleUnit / 100);
 }
 
@@ -263,7 +263,7 @@ void LVDocView::applyLanguage()
 
 void LVDocView::applyHighlights()
 {
-    _highlightsBookmarks = _props->intOr(kHighlightBookmarks, 1) != 0;
+    _highlightsBookmarks = _props->valueOf(kHighlightBookmarks) != 0;
     requestRender(); // hands the colours to the document and marks the bookmarks anew; the pages stay
 }
 
@@ -275,5 +275,5 @@ void LVDocView::applyStyles()
 
 void LVDocView::applyCacheChecks()
 {
-    setCacheFileChecksEnabled(_props->boolOr(kCacheValidation, true));
+    setCacheFileChecksEnabled(_props->valueOf(kCacheValidation));
 }

@@ -1,9 +1,9 @@
 // The document window and the view dialog at work: commands, searching, and the pages and menus that they open.
 #include "app/fb2_fragment.h"
 #include "app/reader_fixture.h"
+#include "core/setting_keys.h"
 #include "dom/document.h"
 #include "gui/menu/menu.h"
-#include "view/setting_keys.h"
 
 namespace {
 

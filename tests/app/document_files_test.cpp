@@ -2,9 +2,9 @@
 #include <filesystem>
 
 #include "app/reader_fixture.h"
+#include "core/setting_keys.h"
 #include "support/data_files.h"
 #include "support/recording_log.h"
-#include "view/setting_keys.h"
 
 namespace fs = std::filesystem;
 

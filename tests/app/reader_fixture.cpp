@@ -5,10 +5,10 @@
 #include "app/key_map_loading.h"
 #include "bench/support/book_viewer.h"
 #include "bench/support/png_file.h"
+#include "core/setting_keys.h"
 #include "dom/document.h"
 #include "stream/open_path.h"
 #include "support/data_files.h"
-#include "view/setting_keys.h"
 
 namespace {
 

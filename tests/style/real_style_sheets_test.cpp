@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "bench/support/book_viewer.h"
+#include "core/setting_keys.h"
 #include "dom/document.h"
 #include "style/css/style_selector.h"
 #include "style/css/style_sheet_import.h"
@@ -12,7 +13,6 @@
 #include "support/parsed_document.h"
 #include "support/shared_files.h"
 #include "support/texts.h"
-#include "view/setting_keys.h"
 
 namespace {
 

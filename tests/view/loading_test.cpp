@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "core/doc_properties.h"
+#include "core/setting_keys.h"
 #include "dom/cache/cache_directory.h"
 #include "dom/document.h"
 #include "graphics/fonts/font_manager.h"
@@ -10,7 +11,6 @@
 #include "support/shared_files.h"
 #include "support/zip_writer.h"
 #include "view/drawing/book_cover.h"
-#include "view/setting_keys.h"
 #include "view/view_fixture.h"
 #include "view/view_style_sheet.h"
 #include "worddoc/word_files.h"

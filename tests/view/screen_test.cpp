@@ -2,11 +2,11 @@
 #include <cstring>
 #include <set>
 
+#include "core/setting_keys.h"
 #include "dom/document.h"
 #include "graphics/gray_draw_buf.h"
 #include "view/page_texts.h"
 #include "view/screen_word_picker.h"
-#include "view/setting_keys.h"
 #include "view/view_fixture.h"
 
 namespace {

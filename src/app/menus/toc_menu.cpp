@@ -1,11 +1,11 @@
 #include "app/menus/toc_menu.h"
 
 #include "app/commands.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "dravik.h"
 #include "gui/screen_flags.h"
-#include "view/setting_keys.h"
 
 namespace {
 
@@ -44,7 +44,7 @@ ZRTocMenu::ZRTocMenu(ZRGUIWindowManager* wm, const PropsHandle& settings, int id
     setCurPage(_currentRow / _pageSize);
 
     // Text without grays can be shown at once in black and white, and cleaned up a moment later.
-    if (settings->intOr(Setting::kAntialiasing, AntialiasAll) == 0) {
+    if (settings->valueOf(Setting::kAntialiasing) == 0) {
         menuFullUpdatePending = true;
         SetWeakTimer("FullUpdate", FullUpdate, kFullUpdateDelayMs);
     }

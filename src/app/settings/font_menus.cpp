@@ -1,15 +1,14 @@
 #include "app/settings/font_menus.h"
 
 #include "app/commands.h"
-#include "app/reader_setting_keys.h"
 #include "app/settings/font_sample.h"
 #include "app/settings/value_tables.h"
 #include "core/log.h"
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "core/text/string_list.h"
 #include "core/translation/translator.h"
 #include "graphics/fonts/font_manager.h"
-#include "view/setting_keys.h"
 
 namespace {
 

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "core/setting_keys.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "graphics/fonts/font_manager.h"
 #include "gui/menu/menu.h"
-#include "view/setting_keys.h"
 
 namespace {
 
@@ -87,6 +87,6 @@ FontRef ZRSettingsFontSample::sampleFont(int size) const
 {
     const double embolden = std::clamp(_settings->textOr(Setting::kEmbolden, "0").toDouble(), 0.0, kHeaviest);
     const int weight = kRegularWeight + int(0.5 + embolden * kWeightToBold);
-    const String8 face = string32ToUtf8(_settings->textOr(Setting::kFontFace, "DejaVu Sans"));
+    const String8 face = string32ToUtf8(_settings->valueOf(Setting::kFontFace));
     return globalFontManager->findOrCreateFont(size, weight, false, GenericFontFamily::SansSerif, face);
 }

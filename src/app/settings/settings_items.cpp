@@ -2,9 +2,9 @@
 
 #include "app/commands.h"
 #include "app/document_window.h"
-#include "app/reader_setting_keys.h"
 #include "app/settings/tap_zone_settings.h"
 #include "app/settings/value_tables.h"
+#include "core/setting_keys.h"
 #include "core/translation/translator.h"
 #include "core/version.h"
 #include "dravik.h"

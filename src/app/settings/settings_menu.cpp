@@ -4,10 +4,10 @@
 
 #include "app/device_features.h"
 #include "core/log.h"
+#include "core/setting_keys.h"
 #include "core/translation/translator.h"
 #include "dravik.h"
 #include "gui/screen_flags.h"
-#include "view/setting_keys.h"
 
 namespace {
 
@@ -38,7 +38,7 @@ ZRSettingsMenu::ZRSettingsMenu(ZRGUIWindowManager* wm, const PropsHandle& settin
     reconfigure(SCREEN_CHANGE_SKIN);
 
     // Without grays the menu comes at once in black and white, and the page's ghost is wiped a moment later.
-    if (hasLargeTouchSkin() && settings->intOr(Setting::kAntialiasing, kAntialiasingOn) == kAntialiasingOff) {
+    if (hasLargeTouchSkin() && settings->valueOf(Setting::kAntialiasing) == kAntialiasingOff) {
         menuFullUpdatePending = true;
         SetWeakTimer("FullUpdate", FullUpdate, kFullUpdateDelayMs);
     }

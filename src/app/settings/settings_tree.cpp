@@ -5,7 +5,6 @@
 #include "app/commands.h"
 #include "app/device_features.h"
 #include "app/font_sizes.h"
-#include "app/reader_setting_keys.h"
 #include "app/settings/font_menus.h"
 #include "app/settings/font_sample.h"
 #include "app/settings/settings_items.h"
@@ -14,12 +13,12 @@
 #include "app/settings/tap_zone_settings.h"
 #include "app/settings/value_tables.h"
 #include "app/tap_actions.h"
+#include "core/setting_keys.h"
 #include "core/translation/translator.h"
 #include "dom/cache/cache_directory.h"
 #include "gui/tap_zones.h"
 #include "style/language/hyph_dictionary.h"
 #include "style/language/hyphenation_manager.h"
-#include "view/setting_keys.h"
 
 using namespace Setting;
 using namespace Values;
@@ -237,14 +236,10 @@ void addFormattingSettings(ZRMenu& group)
         {343, N_("Floating punctuation"), "zrq_option_format_floating_punct", kFloatingPunctuation, onOff},
     };
     static constexpr Node kImages[] = {
-        {351, N_("Block image scaling mode"), "zrq_option_scaling_block_mode",
-         "zrengine.image.scaling.zoomin.block.mode", scalingMode},
-        {352, N_("Block image max zoom"), "zrq_option_scaling_block_max_zoom",
-         "zrengine.image.scaling.zoomin.block.scale", maxZoom},
-        {353, N_("Inline image scaling mode"), "zrq_option_scaling_inline_mode",
-         "zrengine.image.scaling.zoomin.inline.mode", scalingMode},
-        {354, N_("Inline image max zoom"), "zrq_option_scaling_inline_max_zoom",
-         "zrengine.image.scaling.zoomin.inline.scale", maxZoom},
+        {351, N_("Block image scaling mode"), "zrq_option_scaling_block_mode", kBlockZoomMode, scalingMode},
+        {352, N_("Block image max zoom"), "zrq_option_scaling_block_max_zoom", kBlockZoomScale, maxZoom},
+        {353, N_("Inline image scaling mode"), "zrq_option_scaling_inline_mode", kInlineZoomMode, scalingMode},
+        {354, N_("Inline image max zoom"), "zrq_option_scaling_inline_max_zoom", kInlineZoomScale, maxZoom},
     };
     ZRMenu& menu = addMenu(group, {380, N_("Formatting settings"), "zrq_option_format"});
     addMenus(menu, kText);

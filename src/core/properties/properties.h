@@ -18,6 +18,20 @@ class ZRPropAccessor;
 
 using PropsHandle = LVCountedRef<ZRPropAccessor>;
 
+// The name of a value, and what it is where the store has none.
+template <class Value>
+struct SettingKey {
+    const Char8* name;
+    Value byDefault;
+
+    constexpr operator const Char8*() const { return name; }
+};
+
+using SwitchSetting = SettingKey<bool>;
+using NumberSetting = SettingKey<int>;
+using ColorSetting = SettingKey<Color32>;
+using TextSetting = SettingKey<const Char8*>;
+
 class ZRPropAccessor : public LVRefCounter {
 public:
     // -- entries, in the order of their names; an index is below entryCount() -----------------------------------------
@@ -70,6 +84,11 @@ public:
     bool lookupPoint(const Char8* name, Point& out) const;
     Point pointOr(const Char8* name, const Point& defaultValue) const;
     void putPoint(const Char8* name, const Point& value); // "{x,y}"
+
+    bool valueOf(const SwitchSetting& setting) const { return boolOr(setting, setting.byDefault); }
+    int valueOf(const NumberSetting& setting) const { return intOr(setting, setting.byDefault); }
+    Color32 valueOf(const ColorSetting& setting) const { return colorOr(setting, setting.byDefault); }
+    String32 valueOf(const TextSetting& setting) const { return textOr(setting, setting.byDefault); }
 
     // -- keeping values valid -----------------------------------------------------------------------------------------
 

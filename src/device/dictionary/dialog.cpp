@@ -63,7 +63,7 @@ void ZRQvDictionaryDialog::beginRun(ZRGUIWindow& proxy)
     if (_proxy)
         _wm->closeWindow(_proxy);
     _proxy = &proxy;
-    _autoTranslate = boolSetting(Setting::kAutoTranslate, true);
+    _autoTranslate = settingValue(Setting::kAutoTranslate);
     reconfigure(SCREEN_CHANGE_SKIN); // between runs nobody tells it of a new skin or a turned screen
 }
 

@@ -52,7 +52,7 @@ ZRQvDictionaryView::ZRQvDictionaryView(ZRGUIWindowManager* windowManager, ZRQvDi
     setSkinName(U"#dict");
     takeLookFromSkin();
     _docview->requestFontSize(shellState.panelFontSize);
-    _docview->setPagesPerScreen(intSetting(Setting::kDictionaryPages, 1));
+    _docview->setPagesPerScreen(settingValue(Setting::kDictionaryPages));
     openFirstDictionary();
 }
 

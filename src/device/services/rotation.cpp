@@ -14,6 +14,7 @@
 #include "device/event_handler.h"
 #include "device/shell_settings.h"
 #include "device/shell_state.h"
+#include "device/windows/device_doc_window.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ bool wasTilted = false;
 
 int rotateMode()
 {
-    return intSetting(Setting::kRotateMode, HalfTurnsOnly);
+    return settingValue(Setting::kRotateMode);
 }
 
 void turnPage(bool forward)
@@ -111,8 +112,7 @@ void onTurnToOtherAxis(int orientation, bool clockwise)
 int tiltThreshold()
 {
     constexpr int kThresholds[] = {19, 24, 29, 33, 38, 43, 47, 50, 52, 55, 57}; // in the sensor's units
-    constexpr int kDefaultStep = 2;
-    return kThresholds[std::clamp(intSetting(Setting::kRotateAngle, kDefaultStep), 0, int(std::size(kThresholds)) - 1)];
+    return kThresholds[std::clamp(settingValue(Setting::kRotateAngle), 0, int(std::size(kThresholds)) - 1)];
 }
 
 // Across the page as it is shown; positive on the side that means forward.
@@ -160,7 +160,8 @@ int restoreOrientation()
     const int current = angleOf(GetOrientation());
     if (GetGlobalOrientation() == ROTATE_BY_SENSOR || !shellState.globals->keepsOwnOrientation())
         return current;
-    const int angle = intSetting(Setting::kOrientation, current);
+    const int angle =
+        shellState.docWindow ? shellState.docWindow->getProps()->intOr(Setting::kOrientation, current) : current;
     if (!isOrientation(angle))
         return current;
     SetOrientation(orientationOf(angle));

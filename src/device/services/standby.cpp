@@ -44,7 +44,7 @@ void resetStandbyTimer()
 {
     if (shellState.exiting || !shellState.docWindow)
         return;
-    const int minutes = std::min(intSetting(Setting::kStandbyMinutes, kDefaultMinutes), INT_MAX / kMsPerMinute);
+    const int minutes = std::min(settingValue(Setting::kStandbyMinutes), INT_MAX / kMsPerMinute);
     if (minutes > 0 && QueryTouchpanel())
         SetHardTimer("enterStandByMode", onStandbyTimer, minutes * kMsPerMinute);
     else

@@ -95,7 +95,7 @@ bool PageGestures::onMove(Point point)
 {
     if (_state != State::FingerDown || std::abs(point.x - _downPoint.x) >= std::abs(point.y - _downPoint.y))
         return false;
-    const int mode = intSetting(Setting::kSwipeChangesLight, LightByDistance);
+    const int mode = settingValue(Setting::kSwipeChangesLight);
     if (mode != LightByPlace && mode != LightByDistance)
         return true;
 
@@ -115,7 +115,7 @@ bool PageGestures::onMove(Point point)
 bool PageGestures::turnPageBySwipe(Point end) const
 {
     const int pages = pagesSwiped(_downPoint, end, ScreenWidth());
-    if (pages == 0 || intSetting(Setting::kSwipeTurnsPage, 1) != 1)
+    if (pages == 0 || settingValue(Setting::kSwipeTurnsPage) != 1)
         return false;
     SendEvent(main_handler, pages > 0 ? EVT_NEXTPAGE : EVT_PREVPAGE, 0, 0);
     return true;
@@ -128,7 +128,7 @@ bool PageGestures::onMultiTouch(int handle, int fingers)
     constexpr double kMinDistance = 5;
     if (_state == State::Idle || fingers < 2)
         return false;
-    const DravikTouch* touches = intSetting(Setting::kPinchZooms, 1) != 0 ? GetTouchInfoI(handle) : nullptr;
+    const DravikTouch* touches = settingValue(Setting::kPinchZooms) != 0 ? GetTouchInfoI(handle) : nullptr;
     if (!touches || !touches[0].active || !touches[1].active)
         return true;
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "core/setting_keys.h"
 #include "gui/ellipsized_text.h"
 #include "gui/frames.h"
 #include "gui/menu/menu.h"
 #include "gui/settings_buttons.h"
-#include "view/setting_keys.h"
 
 namespace {
 

@@ -8,12 +8,12 @@
 #include <numeric>
 
 #include "core/doc_properties.h"
+#include "core/setting_keys.h"
 #include "graphics/battery_state.h"
 #include "graphics/fonts/font_manager.h"
 #include "style/style_metrics.h"
 #include "view/history/position_texts.h"
 #include "view/page_texts.h"
-#include "view/setting_keys.h"
 
 namespace {
 
@@ -204,7 +204,7 @@ String32 LVDocView::formatClockText() const
     tm local{};
     localtime_r(&now, &local);
     char text[32];
-    if (_props->boolOr(Setting::kClock12Hours, false))
+    if (_props->valueOf(Setting::kClock12Hours))
         snprintf(text, sizeof text, "%d:%02d", local.tm_hour > 12 ? local.tm_hour - 12 : local.tm_hour, local.tm_min);
     else
         snprintf(text, sizeof text, "%02d:%02d", local.tm_hour, local.tm_min);
@@ -215,7 +215,7 @@ String32 LVDocView::formatClockText() const
 
 bool LVDocView::showsBatteryAsText() const
 {
-    return _props->boolOr(Setting::kBatteryPercent, true) || _batteryIcons.size() < kFewestBatteryIcons;
+    return _props->valueOf(Setting::kBatteryPercent) || _batteryIcons.size() < kFewestBatteryIcons;
 }
 
 // Gives the icon's left edge.
@@ -253,8 +253,8 @@ void LVDocView::paintBatteryIcon(LVDrawBuf& buffer, const Rect& area)
 String32 LVDocView::frontLightText() const
 {
     String32 text;
-    const auto add = [&](const Char8* key, const Char32* label, int percent) {
-        if (_frontLight.state >= 0 && percent >= 0 && _props->boolOr(key, false))
+    const auto add = [&](const SwitchSetting& isShown, const Char32* label, int percent) {
+        if (_frontLight.state >= 0 && percent >= 0 && _props->valueOf(isShown))
             text += String32(text.isEmpty() ? U"" : U" ") + label + String32::fromInt(percent) + U"%";
     };
     add(Setting::kShowBrightness, U"B:", _frontLight.brightness);
@@ -266,7 +266,7 @@ String32 LVDocView::frontLightText() const
 int LVDocView::paintFrontLightStatus(LVDrawBuf& buffer, const Rect& area, int textTop)
 {
     const int room = area.width() / 3;
-    const int iconSize = _props->boolOr(Setting::kShowFrontLight, false) ? _headerFont->fontBaseline() : 0;
+    const int iconSize = _props->valueOf(Setting::kShowFrontLight) ? _headerFont->fontBaseline() : 0;
     if (_frontLight.state < 0 || iconSize > room)
         return 0;
 

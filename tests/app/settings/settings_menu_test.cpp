@@ -10,10 +10,10 @@
 #include "app/settings/tap_zone_settings.h"
 #include "app/settings/value_tables.h"
 #include "app/tap_actions.h"
+#include "core/setting_keys.h"
 #include "dom/cache/cache_directory.h"
 #include "gui/menu/menu_fixture.h"
 #include "gui/screen_flags.h"
-#include "view/setting_keys.h"
 
 namespace {
 
