@@ -1,7 +1,11 @@
 #include "device/activity.h"
 
+#include <fstream>
+
 #include <dravik.h>
 
+#include "app/messages.h"
+#include "core/device_path.h"
 #include "device/device_window_manager.h"
 #include "device/event_handler.h"
 #include "device/services/book_cover.h"
@@ -46,4 +50,16 @@ void closeReader()
     freeCoverBitmap();
     closePanelFonts();
     CloseApp();
+}
+
+void restartReader()
+{
+    constexpr int kMessageMs = 3000;
+    if (!(std::ofstream(devicePath("/mnt/ext1/.zrqrestart").data()) << 'x').flush()) {
+        showMessage(ICON_ERROR, "Could not schedule restart. Restart Lorivanter manually.", kMessageMs);
+        return;
+    }
+    ShowPureHourglassForce();
+    PartialUpdate(0, 0, ScreenWidth(), ScreenHeight());
+    closeReader();
 }

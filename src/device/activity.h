@@ -10,3 +10,5 @@ void refreshIfActive(); // redraws all, unless a box of the device's is open
 
 // Saves the place, the history and the settings, and asks the device to end the program.
 void closeReader();
+// The same, and asks the launcher to start it again; stays and says so when that can't be asked.
+void restartReader();

@@ -7,6 +7,7 @@
 #include <dravik.h>
 
 #include "app/commands.h"
+#include "app/device_model.h"
 #include "app/messages.h"
 #include "core/device_path.h"
 #include "core/files.h"
@@ -20,7 +21,6 @@
 #include "device/device_window_manager.h"
 #include "device/reader_timers.h"
 #include "device/services/book_cover.h"
-#include "device/services/device_model.h"
 #include "device/services/rotation.h"
 #include "device/services/standby.h"
 #include "device/services/system_panel.h"

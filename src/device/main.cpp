@@ -7,12 +7,12 @@
 #include <ucontext.h>
 #include <unistd.h>
 
+#include "app/device_model.h"
 #include "app/messages.h"
 #include "core/device_path.h"
 #include "core/log.h"
 #include "core/version.h"
 #include "device/event_handler.h"
-#include "device/services/device_model.h"
 #include "device/services/front_light.h"
 #include "device/start_up.h"
 

@@ -8,6 +8,7 @@
 #include <dravik.h>
 
 #include "app/device_features.h"
+#include "app/device_model.h"
 #include "app/engine_start_up.h"
 #include "app/key_map_loading.h"
 #include "app/settings_files.h"
@@ -23,9 +24,9 @@
 #include "device/ini_file.h"
 #include "device/key_actions.h"
 #include "device/services/book_cover.h"
-#include "device/services/device_model.h"
 #include "device/services/rotation.h"
 #include "device/services/system_panel.h"
+#include "device/services/updates.h"
 #include "device/shell_settings.h"
 #include "device/shell_state.h"
 #include "device/windows/device_doc_window.h"
@@ -345,6 +346,7 @@ bool InitDoc(const char* programPath, const char* bookPath)
     fputs("[zrq-fw6-r5] InitDoc: global configuration\n", stderr);
     const auto* globals = new ZRQuorvelGlobals(bookPath);
     installTranslation(globals->language());
+    setUpUpdates();
 
     const String32 book = globals->bookPath();
     if (startEngine(programPath) && openWindows(book) && openBook(book))

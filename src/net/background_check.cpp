@@ -13,10 +13,9 @@
 #include "core/device_path.h"
 #include "core/files.h"
 #include "core/text/string_convert.h"
-#include "device/activity.h"
-#include "device/shell_settings.h"
 #include "net/addresses.h"
 #include "net/ota_transfer.h"
+#include "net/update_host.h"
 #include "net/update_manifest.h"
 #include "net/update_staging.h"
 #include "net/updater.h"
@@ -148,21 +147,21 @@ Pause advance(int64_t now)
             return kAfterFailure;
     }
     if (isWorthOffering(background.found.version, now)) {
-        if (isIdleForeground())
+        if (updateHost->isIdle())
             offerFoundRelease(now);
         return kWhileBusy;
     }
     background.found = {};
     if (now < background.schedule.nextCheckTime)
         return kUntilCheckTime;
-    return isIdleForeground() ? startCheck(now) : kWhileBusy;
+    return updateHost->isIdle() ? startCheck(now) : kWhileBusy;
 }
 
 void OTA_background()
 {
     if (!background.isEnabled)
         return;
-    if (!isTaskActive() || !isOtaAutoCheckEnabled() || updaterState.state != OTA_IDLE)
+    if (!updateHost->isShown() || !updateHost->wantsDailyChecks() || updaterState.state != OTA_IDLE)
         OTA_resetBackground();
     else if (OTA_isSupportedDevice())
         comeBackIn(advance(time(nullptr)));

@@ -5,9 +5,9 @@
 
 #include <dravik.h>
 
+#include "app/device_model.h"
 #include "core/text/string_convert.h"
 #include "core/version.h"
-#include "device/services/device_model.h"
 #include "net/addresses.h"
 
 namespace {

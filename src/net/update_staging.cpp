@@ -16,10 +16,10 @@
 #include <set>
 #include <vector>
 
+#include "app/device_model.h"
 #include "core/device_path.h"
 #include "core/files.h"
 #include "core/text/string_convert.h"
-#include "device/services/device_model.h"
 #include "net/addresses.h"
 #include "net/update_manifest.h"
 #include "stream/open_path.h"

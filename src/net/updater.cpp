@@ -5,22 +5,19 @@
 #include <algorithm>
 #include <cstdlib>
 #include <ctime>
-#include <fstream>
 #include <memory>
 #include <utility>
 
 #include <dravik.h>
 
-#include "app/messages.h"
 #include "core/device_path.h"
 #include "core/log.h"
 #include "core/translation/translator.h"
 #include "core/version.h"
-#include "device/activity.h"
-#include "device/services/device_apps.h"
 #include "net/addresses.h"
 #include "net/background_check.h"
 #include "net/ota_transfer.h"
+#include "net/update_host.h"
 #include "net/update_manifest.h"
 #include "net/update_staging.h"
 
@@ -32,7 +29,6 @@ constexpr char kUnchanged[] = "\nYour installation is unchanged.";
 constexpr int kFirstButton = 1;
 constexpr int kPollMs = 100;
 constexpr int kAfterBoxMs = 150; // lets the box before leave the screen
-constexpr int kMessageMs = 3000;
 constexpr int kKilobyte = 1024;
 
 struct Flow {
@@ -46,9 +42,14 @@ struct Flow {
 void OTA_poll();
 void OTA_download();
 
+void redraw()
+{
+    updateHost->redraw();
+}
+
 void OTA_scheduleRestore(int /*button*/ = kFirstButton)
 {
-    SetHardTimer("OTA_restore", refreshIfActive, kAfterBoxMs);
+    SetHardTimer("OTA_restore", redraw, kAfterBoxMs);
 }
 
 void openProgress(const char* text, int percent, void (*cancel)())
@@ -62,7 +63,7 @@ void closeProgress()
     if (!std::exchange(flow.progressShown, false))
         return;
     CloseProgressbar();
-    refreshIfActive();
+    redraw();
 }
 
 void OTA_finish(int icon, const std::string& text)
@@ -103,7 +104,7 @@ void OTA_onReadyDialog(int button)
     if (button != kFirstButton)
         return OTA_scheduleRestore();
     ZRLog::writeTrace("OTA_DL_dialog_handler(%d)", button);
-    restartReader();
+    updateHost->restart();
 }
 
 void OTA_showReadyDialog()
@@ -135,11 +136,11 @@ void OTA_runCheck(std::string_view channel)
                                             "\nFirmware: " + deviceFirmwareText());
     if (offerStagedUpdate())
         return;
-    if (!qvNetwork("connect"))
+    if (!updateHost->connect())
         return OTA_finish(ICON_ERROR, "Couldn't connect to Wi-Fi. Check the reader's network settings and try again.");
 
     updaterState.state = OTA_CHECKING;
-    refreshIfActive();
+    redraw();
     openProgress("Checking for updates...", 0, OTA_onProgressCancel);
     startTransfer(web::manifestUrl(), "", kMaxManifestSize, "Could not check for updates.\n");
 }
@@ -179,7 +180,7 @@ void OTA_download()
         return;
     flow.lastProgressTime = 0;
     flow.lastProgressPercent = -1;
-    refreshIfActive();
+    redraw();
     openProgress("Connecting to the download server...", 0, OTA_onProgressCancel);
     startTransfer(web::packageUrl(updaterState.offered.version), downloadedPackagePath(), kMaxPackageSize,
                   "Could not start the download.\n");
@@ -267,17 +268,6 @@ void OTA_showOfferDialog(bool fromBackground)
                              "choose when to restart after verification.";
     Dialog(ICON_INFORMATION, kDialogTitle, text.c_str(), "Download", fromBackground ? "Later" : "Cancel",
            OTA_onOfferDialog);
-}
-
-void restartReader()
-{
-    if (!(std::ofstream(devicePath("/mnt/ext1/.zrqrestart").data()) << 'x').flush()) {
-        showMessage(ICON_ERROR, "Could not schedule restart. Restart Lorivanter manually.", kMessageMs);
-        return;
-    }
-    ShowPureHourglassForce();
-    PartialUpdate(0, 0, ScreenWidth(), ScreenHeight());
-    closeReader();
 }
 
 void showVersionDialog()

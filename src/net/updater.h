@@ -11,7 +11,4 @@ void OTA_requestCheck(const char* channel);
 // Offers the release `updaterState.offered`.
 void OTA_showOfferDialog(bool fromBackground);
 
-// Leaves the restart marker for the launcher and closes the reader; says so when the marker cannot be written.
-void restartReader();
-
 void showVersionDialog();

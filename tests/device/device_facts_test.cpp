@@ -2,11 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "app/commands.h"
+#include "app/device_model.h"
 #include "core/translation/translator.h"
 #include "device/ini_file.h"
 #include "device/key_actions.h"
 #include "device/services/device_apps.h"
-#include "device/services/device_model.h"
 #include "support/recording_log.h"
 #include "support/texts.h"
 

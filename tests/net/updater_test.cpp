@@ -4,7 +4,7 @@
 #include <ctime>
 #include <sstream>
 
-#include "device/services/device_model.h"
+#include "app/device_model.h"
 #include "net/https_server.h"
 #include "net/packages.h"
 #include "support/reader_run.h"

@@ -8,8 +8,8 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "core/translation/translator.h"
+#include "device/activity.h"
 #include "device/device_globals.h"
-#include "net/updater.h"
 
 namespace {
 

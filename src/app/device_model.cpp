@@ -1,4 +1,4 @@
-#include "device/services/device_model.h"
+#include "app/device_model.h"
 
 #include <algorithm>
 #include <cctype>
