@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -211,7 +212,8 @@ public:
     ldomXPointerBase topPositionPointer(bool precise = true);
     ldomXPointerBase midScreenBlockPointer();
     ldomXPointerBase pageStartPointer(int index);
-    int pageOfPointer(const ldomXPointerBase& position);       // 0 for one that isn't shown
+    int pageOfPointer(const ldomXPointerBase& position); // 0 for one that isn't shown
+    bool isPointerOnPage(const ldomXPointerBase& position, int page);
     int pageIndexOfNode(ldomNode* node);                       // -1 for one that isn't shown
     LVRef<ldomXRange> rangeOfPage(int index = kCurrentScreen); // empty for a cover
     std::vector<ldomXRange> rangesOnScreen();                  // of each page that has one
@@ -316,6 +318,15 @@ private:
         size_t index = 0; // of the entry that the last step went to; behind them all after a jump
     };
 
+    // The text of a bookmark, and the rows of the document that its paragraphs take.
+    struct MarkedRange {
+        int top;
+        int bottom;
+        ldomXPointerBase start;
+        ldomXPointerBase end;
+        uint32_t flags;
+    };
+
     // view_loading.cpp
     bool loadBook(BookFile book, bool headerOnly);
     void prepareDocument(const FoundFormat& format);
@@ -363,6 +374,7 @@ private:
     // view_paging.cpp
     bool isPageIndex(int index) const { return index >= 0 && index < _pages.count(); }
     int firstPageOfScreen(int index) const { return index - index % pagesOnScreen(); }
+    int topOnItsPage(const ldomXPointerBase& position) const; // or that of its paragraph; -1 when it isn't shown
     int pageSlots() const;
     int pageStartY(int index) const;
     int lastScrollY();
@@ -394,6 +406,8 @@ private:
     // history/
     ldomXPointerBase readingPosition();
     ldomXRange rangeOfBookmark(const ZRHistoryBookmark& bookmark) const;
+    const std::vector<MarkedRange>& markedRanges();
+    ldomHighlightSpanList bookmarkSpansIn(int top, int bottom);
     String32 exportFileName() const;
 
     // page_images.cpp, drawing/
@@ -476,6 +490,6 @@ private:
     ImageSourceRef _defaultCoverImage;
     bool _highlightsBookmarks = true;
     ldomHighlightSpanList _selectionSpans;
-    ldomHighlightSpanList _bookmarkSpans;
+    std::optional<std::vector<MarkedRange>> _markedRanges; // those of the bookmarks, once a page is drawn
     PageImageCache _pageImages;
 };

@@ -89,7 +89,7 @@ ZRHistoryBookmark* findShortcutBookmarkOnPage(LVDocView& view)
         ZRHistoryBookmark* bookmark = entry->findShortcutBookmark(number);
         const ldomXPointerBase place =
             bookmark ? view.document()->positionFromString(bookmark->startText) : ldomXPointerBase();
-        if (place.isSet() && view.pageOfPointer(place) == view.currentPageIndex())
+        if (view.isPointerOnPage(place, view.currentPageIndex()))
             return bookmark;
     }
     return nullptr;

@@ -36,7 +36,9 @@ void LVDocView::updateTocPages(TocEntry& parent)
     const int fullHeight = docFullHeight();
     for (TocEntry* entry : parent.children()) {
         const ldomXPointerBase position = entry->resolvePosition();
-        const int y = shownTopOf(position);
+        int y = topOnItsPage(position);
+        if (y < 0)
+            y = shownTopOf(position);
         entry->setPage(position.isSet() && !_pages.isEmpty() ? _pages.pageIndexAtY(std::max(y, 0)) : -1);
         entry->setPercent(y >= 0 && y < fullHeight ? bookPercent(y, fullHeight) : -1);
         updateTocPages(*entry);

@@ -227,7 +227,7 @@ void LVDocView::createEmptyDocument()
     _posY = _pageIndex = 0;
     _pages = {};
     _selectionSpans.clear();
-    _bookmarkSpans.clear();
+    _markedRanges.reset();
     _isSwappedToCache = false;
     forgetChapters();
 

@@ -304,14 +304,37 @@ ldomXPointerBase LVDocView::pageStartPointer(int index)
 int LVDocView::pageOfPointer(const ldomXPointerBase& position)
 {
     checkRender();
-    const int y = position.screenPoint().y;
+    const int y = topOnItsPage(position);
     return y < 0 ? 0 : _pages.pageIndexAtY(y);
+}
+
+// Lays out no paragraph that lies on other pages, so that hundreds of places can be asked for.
+bool LVDocView::isPointerOnPage(const ldomXPointerBase& position, int page)
+{
+    checkRender();
+    Rect block;
+    if (!computeBlockRect(position, block))
+        return false;
+    const int first = _pages.pageIndexAtY(block.top);
+    const int last = _pages.pageIndexAtY(block.bottom);
+    return first <= page && page <= last && pageOfPointer(position) == page;
+}
+
+// Nearly every paragraph lies on one page. Then its text needn't be laid out to tell on which page the position is.
+int LVDocView::topOnItsPage(const ldomXPointerBase& position) const
+{
+    Rect block;
+    if (!computeBlockRect(position, block))
+        return -1;
+    const int top = std::max(block.top, 0);
+    const bool isOnOnePage = _pages.pageIndexAtY(top) == _pages.pageIndexAtY(std::max(block.bottom - 1, top));
+    return isOnOnePage ? top : position.screenPoint().y;
 }
 
 int LVDocView::pageIndexOfNode(ldomNode* node)
 {
     checkRender();
-    const int y = ldomXPointerBase(node, 0).screenPoint().y;
+    const int y = topOnItsPage({node, 0});
     return y < 0 ? -1 : _pages.pageIndexAtY(y);
 }
 

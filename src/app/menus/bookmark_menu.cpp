@@ -47,10 +47,11 @@ void ZRBookmarkMenu::setMode(bool goToMode)
     markForFullRedraw();
 }
 
-int ZRBookmarkMenu::firstSlotWithPage(int page) const
+template <class Test>
+int ZRBookmarkMenu::firstSlot(Test matches) const
 {
     for (int row = 0; row < itemCount(); ++row) {
-        if (slotAt(row)->page() == page)
+        if (matches(*slotAt(row)))
             return row;
     }
     return -1;
@@ -59,13 +60,13 @@ int ZRBookmarkMenu::firstSlotWithPage(int page) const
 int ZRBookmarkMenu::findItemToHighlight()
 {
     const int page = _view.currentPageIndex();
-    return page > 0 ? firstSlotWithPage(page) : -1; // the first page also stands for places that aren't shown
+    const auto isHere = [page](const ZRBookmarkMenuItem& slot) { return slot.isOnPage(page); };
+    return page > 0 ? firstSlot(isHere) : -1; // a book that was just opened offers its first free slot
 }
 
 int ZRBookmarkMenu::defaultHoverIndex()
 {
-    constexpr int kPageOfEmptySlot = -1;
-    return _goToMode ? -1 : firstSlotWithPage(kPageOfEmptySlot);
+    return _goToMode ? -1 : firstSlot([](const ZRBookmarkMenuItem& slot) { return !slot.bookmark(); });
 }
 
 bool ZRBookmarkMenu::onCommand(int command, int param)
@@ -81,7 +82,7 @@ bool ZRBookmarkMenu::onCommand(int command, int param)
         setMode(!_goToMode);
         return true;
     case QV_CMD_DELETE_ITEM:
-        if (hovered && hovered->dropBookmark(_view))
+        if (hovered && hovered->dropBookmark())
             markForFullRedraw();
         return true;
     case ACMD_DLG_CONTEXT_MENU:

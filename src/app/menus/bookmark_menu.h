@@ -19,7 +19,8 @@ protected:
 
 private:
     ZRBookmarkMenuItem* slotAt(int row) const { return static_cast<ZRBookmarkMenuItem*>(itemAt(row)); }
-    int firstSlotWithPage(int page) const;
+    template <class Test>
+    int firstSlot(Test matches) const; // -1 when there is none
 
     bool _goToMode = false;
 };

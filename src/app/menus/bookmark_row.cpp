@@ -17,26 +17,41 @@ String32 percentText(int hundredths)
 } // namespace
 
 ZRBookmarkMenuItem::ZRBookmarkMenuItem(ZRMenu* menu, int id, LVDocView& view, ZRHistoryBookmark* bookmark)
-    : ZRTwoLineMenuItem(menu, id, {})
+    : ZRTwoLineMenuItem(menu, id, {}), _view(view),
+      _start(bookmark ? view.document()->positionFromString(bookmark->startText) : ldomXPointerBase())
 {
-    const ldomXPointerBase start =
-        bookmark ? view.document()->positionFromString(bookmark->startText) : ldomXPointerBase();
-    if (!start.isSet()) {
+    if (_start.isSet())
+        _bookmark = bookmark;
+    else
         makeEmpty();
-        return;
-    }
-    _bookmark = bookmark;
-    _page = view.pageOfPointer(start);
-
-    String32 place = translateToString32("Page $1 ($2%)");
-    place.substituteIntParam(1, _page + 1);
-    place.substituteParam(2, percentText(bookmark->percent));
-    setLines(place + U"  " + bookmark->headerText, bookmark->selectionText);
 }
 
-bool ZRBookmarkMenuItem::dropBookmark(LVDocView& view)
+int ZRBookmarkMenuItem::page() const
 {
-    if (!_bookmark || !view.dropBookmark(_bookmark))
+    return _bookmark ? _view.pageOfPointer(_start) : -1;
+}
+
+bool ZRBookmarkMenuItem::isOnPage(int page) const
+{
+    return _bookmark && _view.isPointerOnPage(_start, page);
+}
+
+// The page is looked for once the row is shown: there may be hundreds of rows.
+void ZRBookmarkMenuItem::drawItem(LVDrawBuf& buffer, const Rect& rect, ZRRectSkin& skin, ZRRectSkin* valueSkin,
+                                  bool hovered)
+{
+    if (_bookmark && !std::exchange(_hasLines, true)) {
+        String32 place = translateToString32("Page $1 ($2%)");
+        place.substituteIntParam(1, page() + 1);
+        place.substituteParam(2, percentText(_bookmark->percent));
+        setLines(place + U"  " + _bookmark->headerText, _bookmark->selectionText);
+    }
+    ZRTwoLineMenuItem::drawItem(buffer, rect, skin, valueSkin, hovered);
+}
+
+bool ZRBookmarkMenuItem::dropBookmark()
+{
+    if (!_bookmark || !_view.dropBookmark(_bookmark))
         return false;
     makeEmpty();
     return true;
@@ -45,6 +60,5 @@ bool ZRBookmarkMenuItem::dropBookmark(LVDocView& view)
 void ZRBookmarkMenuItem::makeEmpty()
 {
     _bookmark = nullptr;
-    _page = -1;
     setLines(translateToString32("Empty slot"), {});
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/menus/history_menu.h"
+#include "dom/place/position.h"
 
 struct ZRHistoryBookmark;
 
@@ -11,13 +12,18 @@ public:
     ZRBookmarkMenuItem(ZRMenu* menu, int id, LVDocView& view, ZRHistoryBookmark* bookmark);
 
     ZRHistoryBookmark* bookmark() const { return _bookmark; } // the history's; null in an empty slot
-    int page() const { return _page; }                        // from 0; -1 in an empty slot
+    int page() const;                                         // from 0; -1 in an empty slot
+    bool isOnPage(int page) const;                            // costs less than to ask for the page
 
-    bool dropBookmark(LVDocView& view); // the row is an empty slot then; false when it was one
+    bool dropBookmark(); // the row is an empty slot then; false when it was one
+
+    void drawItem(LVDrawBuf& buffer, const Rect& rect, ZRRectSkin& skin, ZRRectSkin* valueSkin, bool hovered) override;
 
 private:
     void makeEmpty();
 
+    LVDocView& _view;
     ZRHistoryBookmark* _bookmark = nullptr;
-    int _page = -1;
+    ldomXPointerBase _start;
+    bool _hasLines = false;
 };

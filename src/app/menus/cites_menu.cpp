@@ -35,7 +35,7 @@ ZRBookmarkMenuItem* ZRCitesMenu::citationAt(int row) const
 int ZRCitesMenu::findItemToHighlight()
 {
     for (int row = 0; citationAt(row); ++row) {
-        if (citationAt(row)->page() == _view.currentPageIndex())
+        if (citationAt(row)->isOnPage(_view.currentPageIndex()))
             return row;
     }
     return -1;
@@ -75,7 +75,7 @@ bool ZRCitesMenu::onItemSelect(int row, int /*param*/)
 void ZRCitesMenu::deleteCitation(int row)
 {
     ZRBookmarkMenuItem* citation = citationAt(row);
-    if (!citation || !citation->dropBookmark(_view))
+    if (!citation || !citation->dropBookmark())
         return;
     removeItem(row);
     if (itemCount() == 0)

@@ -6,6 +6,7 @@
 #include "dom/document.h"
 #include "dom/dom_versions.h"
 #include "dom/page/block_text.h"
+#include "dom/page/shown_place.h"
 #include "dom/place/position.h"
 #include "style/render_method.h"
 #include "style/style_record.h"
@@ -116,16 +117,25 @@ std::optional<Rect> rectOfPlace(const BlockText& block, SourcePlace place, bool 
 
 } // namespace
 
+bool computeBlockRect(const ldomXPointerBase& position, Rect& rect)
+{
+    ldomNode* node = position.node();
+    ldomNode* block = nullptr;
+    if (!node || !node->isInUse() || !findFinalBlock(node, block))
+        return false;
+    if (!block && position.offset() >= 0)
+        block = node->childAt(std::min(position.offset(), node->childCount() - 1));
+    (block ? block : node)->computeAbsoluteRect(rect);
+    return true;
+}
+
 bool ldomXPointerBase::computeRect(Rect& rect, bool extended, bool adjusted) const
 {
     ldomNode* blockNode = nullptr;
     if (!_node || !_node->isInUse() || !findFinalBlock(_node, blockNode))
         return false;
-    if (!blockNode) {
-        const ldomNode* child = _offset < 0 ? nullptr : _node->childAt(std::min(_offset, _node->childCount() - 1));
-        (child ? child : _node)->computeAbsoluteRect(rect);
-        return true;
-    }
+    if (!blockNode)
+        return computeBlockRect(*this, rect);
 
     Rect box;
     blockNode->computeAbsoluteRect(box, extended);

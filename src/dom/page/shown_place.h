@@ -1,7 +1,12 @@
 // Where a position leads the reader, also when the book's styles hide it: many a chapter begins with a hidden heading.
 #pragma once
 
+#include "core/basic_types.h"
+
 class ldomXPointerBase;
+
+// The rectangle of the paragraph around it, which costs little: no text is laid out for it. False when it isn't shown.
+bool computeBlockRect(const ldomXPointerBase& position, Rect& rect);
 
 // Its y in the document; for a hidden one that of the next visible text, or else of the last. -1 when there is none.
 int shownTopOf(const ldomXPointerBase& position);

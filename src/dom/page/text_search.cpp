@@ -1,28 +1,16 @@
 // Finding a pattern in the visible text. A hit lies within one text node and may have soft hyphens inside.
+#include <array>
 #include <optional>
 
 #include "core/log.h"
+#include "core/text/char_case.h"
+#include "core/text/unicode_units.h"
 #include "dom/document.h"
 #include "dom/page/range_text.h"
 
 namespace {
 
 constexpr int kNoY = -1;
-
-// Where the hit that begins at `start` ends; nothing when there is none.
-std::optional<int> matchEnd(const String32& text, int start, const String32& pattern)
-{
-    if (text[start] != pattern[0])
-        return std::nullopt;
-    int end = start;
-    for (const Char32 wanted : pattern) {
-        while (end < text.length() && text[end] == kSoftHyphen && wanted != kSoftHyphen)
-            ++end;
-        if (end == text.length() || text[end++] != wanted)
-            return std::nullopt;
-    }
-    return end;
-}
 
 // What a keyboard has in place of the signs that books are set with.
 Char32 typedForm(Char32 c)
@@ -48,18 +36,43 @@ Char32 typedForm(Char32 c)
 }
 
 // By way of the capitals, so that both small sigmas become one letter.
-void foldCaseAndSigns(String32& text)
+Char32 foldCaseAndSigns(Char32 c)
 {
-    text.toUpperCase();
-    text.toLowerCase();
-    std::ranges::transform(text, text.mutableData(), typedForm);
+    upperCaseChars32(&c, 1);
+    return typedForm(lowerCaseChar(c));
 }
+
+// What a search compares: the characters as they are, or without regard to case and signs. It asks for every character
+// of the book, so the forms of the common ones are at hand.
+class ComparedForms {
+public:
+    explicit ComparedForms(bool caseInsensitive) : _isFolding(caseInsensitive)
+    {
+        for (Char32 c = 0; c < _common.size(); ++c)
+            _common[c] = uint16_t(caseInsensitive ? foldCaseAndSigns(c) : c);
+    }
+
+    Char32 of(Char32 c) const { return c < _common.size() ? _common[c] : _isFolding ? foldCaseAndSigns(c) : c; }
+
+private:
+    std::array<uint16_t, 0x2040> _common; // up to the quotation marks and dashes
+    bool _isFolding;
+};
 
 bool stepToPrevVisibleTextEnd(ldomXPointerEx& position)
 {
     if (!position.stepToPrevVisibleText())
         return false;
     position.setOffset(position.nodeText().length());
+    return true;
+}
+
+// A book in which a word is rare is mostly text without hits: only where there is one does it matter what is shown.
+bool stepToPrevTextEnd(ldomXPointerEx& position)
+{
+    if (!position.stepToPrevText())
+        return false;
+    position.setOffset(int(position.node()->textView().size())); // no character takes less than a byte
     return true;
 }
 
@@ -78,11 +91,13 @@ struct PatternScan {
         while (range.isSorted() && position.atTextNode()) {
             if (isMeasuring() && position.screenPoint().y - firstY > allowedHeight)
                 return;
-            const String32 text = textAt(position);
-            for (int start = std::max(position.offset(), 0); start < text.length(); ++start) {
-                const std::optional<int> end = matchEnd(text, start, pattern);
+            readText(position);
+            for (int start = std::max(position.offset(), 0); start < int(text.size()); ++start) {
+                const std::optional<int> end = matchEnd(start);
                 if (!end)
                     continue;
+                if (!position.isVisible())
+                    break;
                 const ldomWordRef hit{position.node(), start, *end};
                 if (!measureFromStart)
                     startMeasuringAt(hit, std::greater_equal());
@@ -90,7 +105,7 @@ struct PatternScan {
                     return;
                 hits.add(hit);
             }
-            if (!position.stepToNextVisibleText() || hits.count() >= maxCount)
+            if (!position.stepToNextText() || hits.count() >= maxCount)
                 return;
         }
     }
@@ -102,27 +117,43 @@ struct PatternScan {
             stepToPrevVisibleTextEnd(position);
 
         while (range.isSorted() && position.atTextNode()) {
-            if (isMeasuring() && firstY - position.screenPoint().y > maxHeight)
+            if (const int y = isMeasuring() ? position.screenPoint().y : kNoY; y != kNoY && firstY - y > maxHeight)
                 return;
-            const String32 text = textAt(position);
-            for (int start = std::min(position.offset(), text.length() - pattern.length()); start >= 0; --start) {
-                if (const std::optional<int> end = matchEnd(text, start, pattern)) {
+            readText(position);
+            for (int start = std::min(position.offset(), int(text.size()) - pattern.length()); start >= 0; --start) {
+                if (const std::optional<int> end = matchEnd(start)) {
+                    if (!position.isVisible())
+                        break;
                     const ldomWordRef hit{position.node(), start, *end};
                     startMeasuringAt(hit, std::less_equal());
                     hits.add(hit);
                 }
             }
-            if (!stepToPrevVisibleTextEnd(position) || hits.count() >= maxCount)
+            if (!stepToPrevTextEnd(position) || hits.count() >= maxCount)
                 return;
         }
     }
 
-    String32 textAt(const ldomXPointerBase& position) const
+    void readText(const ldomXPointerBase& position)
     {
-        String32 text = position.node()->textContent();
-        if (caseInsensitive)
-            foldCaseAndSigns(text);
-        return text;
+        const std::string_view bytes = position.node()->textView();
+        text.resize(size_t(utf8CharCountN(bytes.data(), int(bytes.size()))));
+        decodeUtf8Units(bytes.data(), text.data(), int(text.size()));
+    }
+
+    // Where the hit that begins at `start` ends; nothing when there is none.
+    std::optional<int> matchEnd(int start) const
+    {
+        if (forms.of(text[size_t(start)]) != pattern[0])
+            return std::nullopt;
+        auto end = size_t(start);
+        for (const Char32 wanted : pattern) {
+            while (end < text.size() && text[end] == kSoftHyphen && wanted != kSoftHyphen)
+                ++end;
+            if (end == text.size() || forms.of(text[end++]) != wanted)
+                return std::nullopt;
+        }
+        return int(end);
     }
 
     static int topOf(const ldomWordRef& hit) { return ldomXPointerBase(hit.node, hit.start).screenPoint().y; }
@@ -139,13 +170,14 @@ struct PatternScan {
             firstY = y;
     }
 
-    String32 pattern;
-    bool caseInsensitive;
+    String32 pattern; // as `forms` has it
+    ComparedForms forms;
     ldomWordRefList& hits;
     int maxCount;
     int maxHeight;
     int measureOnlyFromY;
     int firstY = kNoY;
+    std::u32string text{}; // of the node that is being searched
 };
 
 // The first position found on the way from one y to another, both included.
@@ -201,9 +233,8 @@ bool ldomXRange::scanForPattern(const String32& pattern, bool caseInsensitive, b
     words.clear();
     if (pattern.isEmpty() || !isSet())
         return false;
-    PatternScan scan{pattern, caseInsensitive, words, maxCount, maxHeight, maxHeightCheckStartY};
-    if (caseInsensitive)
-        foldCaseAndSigns(scan.pattern);
+    PatternScan scan{pattern, ComparedForms(caseInsensitive), words, maxCount, maxHeight, maxHeightCheckStartY};
+    std::ranges::transform(pattern, scan.pattern.mutableData(), [&](Char32 c) { return scan.forms.of(c); });
     if (reverse)
         scan.scanBackward(*this);
     else

@@ -15,6 +15,7 @@
 #include "core/text/text_tools.h"
 #include "dom/document.h"
 #include "dom/dom_versions.h"
+#include "dom/tree/child_ranks.h"
 #include "stream/encoding/ascii_chars.h"
 
 namespace {
@@ -31,31 +32,18 @@ PathForm pathFormOf(const ldomDocument& document)
 
 // -- children of one name ---------------------------------------------------------------------------------------------
 
-ldomNode* directChildOfRank(const ldomNode& parent, uint16_t nameId, int rank)
-{
-    for (int i = 0; ldomNode* child = parent.childAt(i); ++i) {
-        if (child->nameId() == nameId && --rank == 0)
-            return child;
-    }
-    return nullptr;
-}
-
+// Among thousands of siblings, the first of a name is mostly near; the others are counted once for all questions.
 ldomNode* childOfRank(const ldomNode& parent, uint16_t nameId, int rank, PathForm form)
 {
     int counter = 0;
-    return form == PathForm::Legacy ? directChildOfRank(parent, nameId, rank)
-                                    : parent.findChildByIdThroughBoxes(rank, nameId, counter);
+    if (rank == 1 && form == PathForm::Current)
+        return parent.findChildByIdThroughBoxes(rank, nameId, counter);
+    return childRanksOf(parent, form == PathForm::Current).childOfRank(nameId, rank);
 }
 
 int rankOfChild(const ldomNode& parent, const ldomNode& node, PathForm form)
 {
-    const uint16_t nameId = node.nameId();
-    int rank = 0;
-    if (form == PathForm::Current)
-        return parent.positionByIdThroughBoxes(&node, nameId, rank);
-    for (int i = node.indexInParent(); i >= 0; --i)
-        rank += parent.childAt(i)->nameId() == nameId;
-    return rank;
+    return childRanksOf(parent, form == PathForm::Current).rankOf(node);
 }
 
 // -- writing ----------------------------------------------------------------------------------------------------------
@@ -189,7 +177,7 @@ ldomNode* followNumberedStep(const ldomNode& parent, int rank, PathForm form)
 
 ldomNode* followTextStep(const ldomNode& parent, std::optional<int> rank, PathForm form)
 {
-    const bool isAmbiguous = form == PathForm::Legacy && !rank && directChildOfRank(parent, kTextNameId, 2);
+    const bool isAmbiguous = form == PathForm::Legacy && !rank && childOfRank(parent, kTextNameId, 2, form);
     return isAmbiguous ? nullptr : childOfRank(parent, kTextNameId, rank.value_or(1), form);
 }
 
@@ -198,7 +186,7 @@ ldomNode* followElementStep(const ldomNode& parent, std::u32string_view name, in
     const uint16_t nameId = parent.document()->elementIdForName(String32(name.data(), int(name.size())).data());
     ldomNode* child = childOfRank(parent, nameId, rank, form);
     if (!child && form == PathForm::Legacy && parent.childCount() == 1) // a box that came after the path was written
-        return directChildOfRank(*parent.firstChildNode(), nameId, rank);
+        return childOfRank(*parent.firstChildNode(), nameId, rank, form);
     return child;
 }
 
@@ -266,7 +254,10 @@ String32 ldomXPointerBase::toIndexPathString() const
 String32 nodePathStep(const ldomNode* node)
 {
     const ldomNode* parent = node && node->isInUse() ? node->parentNode() : nullptr;
-    return parent ? rankedStep(*node, rankOfChild(*parent, *node, PathForm::Legacy)) : String32();
+    int rank = 0; // counted here: of a tree that is being built, nothing can be remembered
+    for (int i = parent ? node->indexInParent() : -1; i >= 0; --i)
+        rank += parent->childAt(i)->nameId() == node->nameId();
+    return parent ? rankedStep(*node, rank) : String32();
 }
 
 ldomXPointerBase ldomXPointerBase::resolveRelativePath(const String32& path) const

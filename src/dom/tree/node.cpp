@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/text/text_tools.h"
+#include "dom/tree/child_ranks.h"
 #include "dom/tree/node_records.h"
 #include "style/render_method.h"
 
@@ -13,20 +14,6 @@ namespace {
 
 // Indexes go round, so that what a closed document left behind under its index is not soon taken for another's.
 int nextRegistryIndex = 0;
-
-// Where `wanted` stands, searched outwards from `start`; -1 when nowhere.
-int findOutwards(std::span<const uint32_t> indexes, uint32_t wanted, size_t start)
-{
-    size_t above = std::min(start, indexes.size());
-    size_t below = above;
-    while (above < indexes.size() || below > 0) {
-        if (above < indexes.size() && indexes[above++] == wanted)
-            return int(above - 1);
-        if (below > 0 && indexes[--below] == wanted)
-            return int(below);
-    }
-    return -1;
-}
 
 String32 imageReferenceOf(const ldomNode& image)
 {
@@ -69,6 +56,7 @@ void ldomNode::unregisterDocument(ldomDocument* document)
         if (documentRegistry[index] == document) {
             ZRLog::writeInfo("ldomNode::unregisterDocument() - for index %d", int(index));
             documentRegistry[index] = nullptr;
+            forgetChildRanks();
         }
     }
 }

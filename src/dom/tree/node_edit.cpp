@@ -5,6 +5,7 @@
 #include "core/fatal_error.h"
 #include "core/text/string_convert.h"
 #include "core/text/unicode_units.h"
+#include "dom/tree/child_ranks.h"
 #include "dom/tree/node_records.h"
 #include "style/render_method.h"
 
@@ -140,6 +141,7 @@ void ldomNode::setNameId(uint16_t nameId)
         return;
     (isPersistent() ? storedElement().nameId : heapElement().nameId) = nameId;
     markModified();
+    forgetChildRanks();
 }
 
 void ldomNode::assignRenderMethod(RenderMethod method)
@@ -201,6 +203,7 @@ ldomMutableElement* ldomNode::editableElement()
     }
     if (isPersistent())
         makeElementMutable();
+    forgetChildRanks();
     return &heapElement();
 }
 
@@ -361,6 +364,7 @@ void ldomNode::destroySubtree()
     }
     destroyNodeData();
     document()->recycleTinyNode(nodeIndex());
+    forgetChildRanks();
 }
 
 void ldomNode::destroyNodeData()

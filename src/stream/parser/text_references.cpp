@@ -244,6 +244,8 @@ String32 escapeMarkup(const String32& text)
     size_t length = 0;
     for (const Char32& c : text)
         length += escapedForm(c).size();
+    if (length == size_t(text.length()))
+        return text;
 
     String32 escaped;
     escaped.resize(int(length), 0);

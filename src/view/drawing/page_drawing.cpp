@@ -87,9 +87,10 @@ void LVDocView::drawBand(LVDrawBuf& buffer, const Rect& band, int documentY)
     if (band.isEmpty())
         return;
     buffer.setClipRectangle(band);
+    ldomHighlightSpanList bookmarks = bookmarkSpansIn(documentY, documentY + band.height());
     drawDocumentNode(_document->rootElement(), buffer, band.left + _margins.left, band.top,
                      band.width() - _margins.left - _margins.right, band.height(), 0, -documentY, _height,
-                     &_selectionSpans, &_bookmarkSpans);
+                     &_selectionSpans, &bookmarks);
 }
 
 void LVDocView::drawFootnotes(LVDrawBuf& buffer, const PageEntry& page, const Rect& textBand)

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "dom/toc.h"
+#include "dom/tree/child_ranks.h"
 #include "dom/tree/node.h"
 
 namespace {
@@ -15,6 +16,12 @@ constexpr int kMaxExcerptLength = 120;
 bool isSectionOrBody(const ldomNode* node)
 {
     return node->nameId() == ElementId::section || node->nameId() == ElementId::body;
+}
+
+// A body without one may have thousands of children, whose names the position's path has just asked for.
+bool hasTitle(const ldomNode& section)
+{
+    return childRanksOf(section, true).childOfRank(ElementId::title, 1) != nullptr;
 }
 
 String32 joinTitles(String32 outer, const String32& inner)
@@ -57,7 +64,7 @@ String32 positionHeaderText(const ldomXPointerBase& position)
         if (node->nameId() == ElementId::body && !header.isEmpty())
             break;
         if (isSectionOrBody(node))
-            header = joinTitles(sectionTitleText(node), header);
+            header = joinTitles(hasTitle(*node) ? sectionTitleText(node) : String32(), header);
     }
     header.shortenWithEllipsis(kMaxHeaderLength);
     return header;

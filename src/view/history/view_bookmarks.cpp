@@ -6,6 +6,7 @@
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "dom/document.h"
+#include "dom/page/shown_place.h"
 #include "view/history/position_texts.h"
 
 namespace {
@@ -194,19 +195,39 @@ ldomXRange LVDocView::rangeOfBookmark(const ZRHistoryBookmark& bookmark) const
 
 void LVDocView::refreshBookmarkHighlights()
 {
-    checkRender();
     dropPageImageCache();
-    _bookmarkSpans.clear();
-    const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize());
-    if (!entry || !hasOpenDocument() || !_highlightsBookmarks)
-        return;
-    ldomXRangeList ranges;
+    _markedRanges.reset();
+}
+
+const std::vector<LVDocView::MarkedRange>& LVDocView::markedRanges()
+{
+    if (_markedRanges)
+        return *_markedRanges;
+    _markedRanges.emplace();
+    const ZRHistoryEntry* entry = hasOpenDocument() ? _history.getRecord(fileName(), fileSize()) : nullptr;
+    if (!entry || !_highlightsBookmarks)
+        return *_markedRanges;
     for (const ZRHistoryBookmark* bookmark : entry->bookmarks) {
         const ldomXRange range = rangeOfBookmark(*bookmark);
-        if (range.isSorted() && range.start().screenPoint().y >= 0 && range.end().screenPoint().y >= 0)
-            ranges.add(new ldomXRange(range));
+        Rect first, last;
+        if (range.isSorted() && computeBlockRect(range.start(), first) && computeBlockRect(range.end(), last))
+            _markedRanges->push_back({first.top, last.bottom, range.start(), range.end(), range.flags()});
     }
-    ranges.buildHighlightSpans(_bookmarkSpans);
+    return *_markedRanges;
+}
+
+// A reader may have marked hundreds of paragraphs. Only those that reach into these rows are laid out for it.
+ldomHighlightSpanList LVDocView::bookmarkSpansIn(int top, int bottom)
+{
+    ldomXRangeList ranges;
+    for (const MarkedRange& marked : markedRanges()) {
+        if (marked.top < bottom && marked.bottom > top && marked.start.screenPoint().y >= 0 &&
+            marked.end.screenPoint().y >= 0)
+            ranges.add(new ldomXRange(marked.start, marked.end, marked.flags));
+    }
+    ldomHighlightSpanList spans;
+    ranges.buildHighlightSpans(spans);
+    return spans;
 }
 
 ZRHistoryBookmark* LVDocView::bookmarkAtPoint(Point point)
@@ -219,7 +240,9 @@ ZRHistoryBookmark* LVDocView::bookmarkAtPoint(Point point)
     for (ZRHistoryBookmark* bookmark : entry->bookmarks) {
         const ldomXRange range = rangeOfBookmark(*bookmark);
         Rect first, last;
-        if (!positionRect(range.start(), first) || !positionRect(range.end(), last))
+        const bool isNear = computeBlockRect(range.start(), first) && first.top <= point.y &&
+                            computeBlockRect(range.end(), last) && last.bottom > point.y;
+        if (!isNear || !positionRect(range.start(), first) || !positionRect(range.end(), last))
             continue;
         if (const auto distance = distanceTo(bookmark->kind, first, last, point);
             distance && *distance < leastDistance) {

@@ -140,6 +140,25 @@ std::unique_ptr<ldomDocument> boxedDocument()
     return document;
 }
 
+TEST(PositionPath, FollowsEveryChangeOfTheTree)
+{
+    const auto document = parseXml("<div><p/><q/><p/><p/><p/></div>");
+    ldomNode* div = document->rootElement()->firstChildNode();
+    const ldomXPointerBase last(div->lastChildNode(), ldomXPointerBase::kWholeNode);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"/div/p[4]", [] {}},
+        {"/div/p[5]", [&] { div->childAt(1)->setNameId(ElementId::p); }},
+        {"/div/p[3]", [&] { div->deleteChildRange(0, 1); }},
+        {"/div/p[4]", [&] { div->addChildElement(0, NamespaceId::none, ElementId::p); }},
+        {"/div/p[3]", [&] { div->detachChildAt(0)->destroySubtree(); }},
+    };
+    for (const auto& [path, change] : changes) {
+        change();
+        EXPECT_EQ(utf8(last.toPathString()), path);
+        EXPECT_EQ(document->positionFromString(text32(path)), last);
+    }
+}
+
 TEST(PositionPath, EveryFormLeadsBackToTheSameCharacter)
 {
     const auto document = boxedDocument();
