@@ -8,9 +8,9 @@ REPLACEMENT = 0xFFFD
 
 # Name in the source, Python's codec, what an unassigned byte gives.
 TABLES = [
-    ("kCp1250Table", "cp1250", 0),
-    ("kCp1251Table", "cp1251", 0),
-    ("kCp1252Table", "cp1252", 0),
+    ("kCp1250Table", "cp1250", REPLACEMENT),
+    ("kCp1251Table", "cp1251", REPLACEMENT),
+    ("kCp1252Table", "cp1252", REPLACEMENT),
     ("kCp1253Table", "cp1253", REPLACEMENT),
     ("kCp1254Table", "cp1254", REPLACEMENT),
     ("kCp1257Table", "cp1257", REPLACEMENT),
@@ -20,17 +20,19 @@ TABLES = [
     ("kCp852Table", "cp852", None),
     ("kCp866Table", "cp866", None),
     ("kKoi8rTable", "koi8_r", None),
-    ("kIso8859_2Table", "iso8859_2", None),
-    ("kIso8859_16Table", "iso8859_16", None),
+    ("kIso8859_2Table", "iso8859_2", REPLACEMENT),
+    ("kIso8859_5Table", "iso8859_5", REPLACEMENT),
+    ("kIso8859_16Table", "iso8859_16", REPLACEMENT),
 ]
 
-# The standards have only control codes in 0x80 to 0x9F; the reader's tables carry the characters of cp1251 there.
-CP1251_BELOW_A0 = {"iso8859_2", "iso8859_16"}
+# The standards have only control codes in 0x80 to 0x9F. Texts that name them are often in the code page of Windows for
+# the same languages, which has letters and quotes there.
+WINDOWS_BELOW_A0 = {"iso8859_2": "cp1250", "iso8859_5": "cp1251", "iso8859_16": "cp1250"}
 
 
 def code_point(codec, byte, unassigned):
-    if codec in CP1251_BELOW_A0 and byte < 0xA0:
-        codec, unassigned = "cp1251", 0
+    if byte < 0xA0:
+        codec = WINDOWS_BELOW_A0.get(codec, codec)
     try:
         return ord(bytes([byte]).decode(codec))
     except UnicodeDecodeError:

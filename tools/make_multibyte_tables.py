@@ -46,9 +46,18 @@ def big5():
     return values
 
 
-def ksx1001():
-    """From cp949, which holds the same 94 rows: Python's euc_kr takes the filler A4D4 for the start of a sequence."""
-    return [ord(decode("cp949", lead, trail)) for lead in range(0xA1, 0xFF) for trail in range(0xA1, 0xFF)]
+def cp949():
+    return [ord(decode("cp949", lead, trail)) for lead in range(0x81, 0xFF) for trail in range(0x41, 0xFF)]
+
+
+def cp932():
+    leads = [*range(0x81, 0xA0), *range(0xE0, 0xFD)]
+    trails = [*range(0x40, 0x7F), *range(0x80, 0xFD)]
+    return [ord(decode("cp932", lead, trail)) for lead in leads for trail in trails]
+
+
+def jisx0212():
+    return [ord(decode("euc_jp", 0x8F, row, column)) for row in range(0xA1, 0xFF) for column in range(0xA1, 0xFF)]
 
 
 def jisx0213():
@@ -82,7 +91,9 @@ def main():
     print("\n// clang-format off")
     print_array("kGbkTable", gbk())
     print_array("kBig5Table", big5())
-    print_array("kKsx1001Table", ksx1001())
+    print_array("kCp949Table", cp949())
+    print_array("kCp932Table", cp932())
+    print_array("kJisx0212Table", jisx0212())
     values, supplementary, pairs = jisx0213()
     print_array("kJisx0213Table", values)
     print_array("kJisx0213Supplementary", supplementary)

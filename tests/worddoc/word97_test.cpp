@@ -40,7 +40,7 @@ TEST(WordText, ControlCharactersAndFields)
          u"7\x15 = 1 \x14then \x13 XE \x15\x13 DATE \x14now\x15\x15.\r",
          "<p>then now.</p>"},
         {u"non\x1Estop\x1Fping\u2027\r", "<p>non-stopping</p>"},
-        {u"\x80\x81\xE9\uF061\uF0B7\r", "<p>€?éα•</p>"},
+        {u"\x80\x81\xE9\uF061\uF0B7\r", "<p>€�éα•</p>"},
         {u"a\x0E"
          u"b\r",
          "<p>a</p><p>b</p>"},

@@ -16,4 +16,5 @@ extern const Char32 kCp852Table[128];
 extern const Char32 kCp866Table[128];
 extern const Char32 kKoi8rTable[128];
 extern const Char32 kIso8859_2Table[128];
+extern const Char32 kIso8859_5Table[128];
 extern const Char32 kIso8859_16Table[128];

@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr Char32 kReplacement = 0xFFFD; // of a byte without a character
+
 struct CharsetTableEntry {
     const Char8* name;
     const Char32* table;
@@ -16,9 +18,9 @@ constexpr CharsetTableEntry kCharsetTables[] = {
     {"cp1250", kCp1250Table},
     {"windows-1251", kCp1251Table},
     {"cp1251", kCp1251Table},
-    {"iso-8859-5", kCp1251Table},
-    {"iso_8859-5", kCp1251Table},
-    {"iso8859-5", kCp1251Table},
+    {"iso-8859-5", kIso8859_5Table},
+    {"iso_8859-5", kIso8859_5Table},
+    {"iso8859-5", kIso8859_5Table},
     {"windows-1252", kCp1252Table},
     {"cp1252", kCp1252Table},
     {"iso-8859-1", kCp1252Table},
@@ -84,7 +86,7 @@ public:
         for (int byte = 0; byte < 0x80; ++byte)
             add(Char32(byte), uint8_t(byte));
         for (int byte = 0x80; byte < 0x100; ++byte) {
-            if (table[byte - 0x80] != 0)
+            if (table[byte - 0x80] != kReplacement)
                 add(table[byte - 0x80], uint8_t(byte));
         }
     }

@@ -193,15 +193,17 @@ size_t findLastIgnoringCase(string_view text, string_view lowerCase)
     return found == text.end() ? text.npos : size_t(found - text.begin());
 }
 
-// What stands between `lowerCase` and the next double quote; empty when it is longer than a name can be.
+// What stands behind `lowerCase` and "=", with or without quotes; empty when it is longer than a name can be.
 string_view valueBehind(string_view tag, string_view lowerCase, size_t maxLength)
 {
+    constexpr string_view kBlanks = " \t\r\n";
     const size_t found = findIgnoringCase(tag, lowerCase);
-    if (found == tag.npos)
+    const size_t equals = found == tag.npos ? found : tag.find_first_not_of(kBlanks, found + lowerCase.size());
+    if (equals == tag.npos || tag[equals] != '=')
         return {};
-    const size_t start = found + lowerCase.size();
-    const size_t end = tag.find('"', start);
-    return end == tag.npos || end - start > maxLength ? string_view() : tag.substr(start, end - start);
+    const size_t start = std::min(tag.find_first_not_of(" \t\r\n\"'", equals + 1), tag.size());
+    const size_t end = std::min(tag.find_first_of(" \t\r\n\"';/>", start), tag.size());
+    return end - start > maxLength ? string_view() : tag.substr(start, end - start);
 }
 
 // From "<?xml" to "?>", or empty.
@@ -215,7 +217,8 @@ string_view findXmlDeclaration(string_view text)
 // The element around http-equiv="Content-Type", or empty.
 string_view findContentTypeElement(string_view text)
 {
-    const size_t attribute = findIgnoringCase(text, "http-equiv=\"content-type\"");
+    const size_t attribute = std::min(findIgnoringCase(text, "http-equiv=\"content-type\""),
+                                      findIgnoringCase(text, "http-equiv='content-type'"));
     if (attribute == text.npos)
         return {};
     const size_t start = findLastIgnoringCase(text.substr(0, attribute), "<meta");
@@ -230,16 +233,16 @@ bool autodetectCodePage(const uint8_t* bytes, int length, DetectedEncoding& foun
     if (detectByteOrderMark(bytes, length, found))
         return true;
 
-    const int index = detectByWords(bytes, length, found);
-    ZRLog::writeDebug("Detected codepage:%s lang:%s index:%d %s", found.codePage.data(), found.language.data(), index,
-                      isMarkup ? "(skipHtml)" : "");
-
     String8 declared;
     if (isMarkup && parseDeclaredEncoding(bytes, length, declared) &&
         isPlausibleDeclaration(String32(declared.data()).data(), Utf8Evidence::Against)) {
-        found.codePage = declared;
+        found = {declared, ""};
         ZRLog::writeDebug("Encoding parsed from XML/HTML: %s", declared.data());
+        return true;
     }
+    const int index = detectByWords(bytes, length, found);
+    ZRLog::writeDebug("Detected codepage:%s lang:%s index:%d %s", found.codePage.data(), found.language.data(), index,
+                      isMarkup ? "(skipHtml)" : "");
     return true;
 }
 
@@ -261,6 +264,7 @@ bool detectByteOrderMark(const uint8_t* bytes, int length, DetectedEncoding& fou
 bool isValidUtf8(const uint8_t* bytes, int length)
 {
     constexpr int kUncheckedEnd = 5;
+    constexpr int kEnoughCharacters = 256; // without a fault: no other encoding looks like that
     int characters = 0;
     int faults = 0;
     const uint8_t* const end = bytes + std::max(length - kUncheckedEnd, 0);
@@ -269,8 +273,9 @@ bool isValidUtf8(const uint8_t* bytes, int length)
         if (following == 0) {
             bytes = skipAscii(bytes, end);
         } else if (following > 0 && std::all_of(bytes, bytes + following, isContinuationByte)) {
-            ++characters;
             bytes += following;
+            if (++characters == kEnoughCharacters && faults == 0)
+                return true;
         } else {
             ++faults;
         }
@@ -299,8 +304,8 @@ bool parseDeclaredEncoding(const uint8_t* bytes, int length, String8& codePage)
     const string_view text(reinterpret_cast<const char*>(bytes), size_t(length));
     const string_view xmlDeclaration = findXmlDeclaration(text);
     const bool isXml = !xmlDeclaration.empty();
-    const string_view name = isXml ? valueBehind(xmlDeclaration, "encoding=\"", kMaxXmlEncodingName)
-                                   : valueBehind(findContentTypeElement(text), "charset=", kMaxHtmlEncodingName);
+    const string_view name = isXml ? valueBehind(xmlDeclaration, "encoding", kMaxXmlEncodingName)
+                                   : valueBehind(findContentTypeElement(text), "charset", kMaxHtmlEncodingName);
     if (name.empty())
         return false;
     codePage = String8(name.data(), int(name.size()));

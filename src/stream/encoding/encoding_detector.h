@@ -6,7 +6,7 @@
 
 struct DetectedEncoding {
     String8 codePage; // a name that TextDecoder::select() knows
-    String8 language;
+    String8 language; // empty when the text declares its encoding
 };
 
 // Always finds something. What markup declares replaces the detected code page where that is plausible.

@@ -32,12 +32,14 @@ constexpr EncodingName kEncodingNames[] = {
     {"sjis", TextDecoderMode::ShiftJis},
     {"ms_kanji", TextDecoderMode::ShiftJis},
     {"csshiftjis", TextDecoderMode::ShiftJis},
-    {"shift_jisx0213", TextDecoderMode::ShiftJis},
-    {"shift_jis-2004", TextDecoderMode::ShiftJis},
+    {"x-sjis", TextDecoderMode::ShiftJis},
+    {"windows-31j", TextDecoderMode::ShiftJis},
     {"cp932", TextDecoderMode::ShiftJis},
-    {"euc-jisx0213", TextDecoderMode::EucJp},
-    {"euc-jis-2004", TextDecoderMode::EucJp},
-    {"euc-jis", TextDecoderMode::EucJp},
+    {"shift_jisx0213", TextDecoderMode::ShiftJis2004},
+    {"shift_jis-2004", TextDecoderMode::ShiftJis2004},
+    {"euc-jisx0213", TextDecoderMode::EucJis2004},
+    {"euc-jis-2004", TextDecoderMode::EucJis2004},
+    {"euc-jis", TextDecoderMode::EucJis2004},
     {"euc-jp", TextDecoderMode::EucJp},
     {"eucjp", TextDecoderMode::EucJp},
     {"big5", TextDecoderMode::Big5},
@@ -185,12 +187,13 @@ struct Big5 {
     }
 };
 
+// As Windows has it: the syllables that KS X 1001 lacks stand around its codes.
 struct EucKr {
-    static bool isLead(uint8_t byte) { return 0xA1 <= byte && byte <= 0xFE; }
+    static bool isLead(uint8_t byte) { return 0x81 <= byte && byte <= 0xFE; }
     static Char32 single(uint8_t) { return kInvalid; }
     static Char32 pair(uint8_t lead, uint8_t trail)
     {
-        return isLead(trail) ? kKsx1001Table[(lead - 0xA1) * 94 + trail - 0xA1] : kInvalid;
+        return 0x41 <= trail && trail <= 0xFE ? kCp949Table[(lead - 0x81) * 190 + trail - 0x41] : kInvalid;
     }
 };
 
@@ -212,10 +215,28 @@ void decodePairs(Passage& text)
 
 // -- Japanese ---------------------------------------------------------------------------------------------------------
 
-// A code may stand for a letter and a combining mark, so these loops end with room for one character to spare.
+// A code of JIS X 0213 may stand for a letter and a combining mark, so these loops end with room for one character to
+// spare.
 constexpr int kMaxJisCharacters = 2;
 
-void writeJisCharacter(Passage& text, int index, int byteCount)
+// What nearly every Japanese text is in, whatever name it gives.
+struct Windows31J {
+    static constexpr Char32 kBackslash = '\\';
+    static constexpr Char32 kTilde = '~';
+
+    static void write(Passage& text, int index, int byteCount) { text.write(kCp932Table[index], byteCount); }
+    static void writePlane2(Passage& text, int row, int column) { text.write(kJisx0212Table[row * 94 + column], 3); }
+};
+
+struct Jis2004 {
+    static constexpr Char32 kBackslash = 0xA5; // the yen sign
+    static constexpr Char32 kTilde = 0x203E;   // an overline
+
+    static void write(Passage& text, int index, int byteCount);
+    static void writePlane2(Passage& text, int row, int column);
+};
+
+void Jis2004::write(Passage& text, int index, int byteCount)
 {
     const uint16_t value = kJisx0213Table[index];
     if (value < kJisSupplementaryMark || value >= kJisMarksEnd) {
@@ -229,6 +250,24 @@ void writeJisCharacter(Passage& text, int index, int byteCount)
     }
 }
 
+// Where the table has a row of the second plane, or -1.
+constexpr int jisPlane2RowIndex(int row)
+{
+    constexpr int8_t kFirstRows[] = {-1, 0, -1, 2, 3, 4, -1, -1, 1, -1, -1, -1, 5, 6, 7, 8};
+    if (row < int(std::size(kFirstRows)))
+        return kFirstRows[row] < 0 ? -1 : kJisPlane1Rows + kFirstRows[row];
+    return row < 78 ? -1 : kJisPlane1Rows + 9 + row - 78;
+}
+
+void Jis2004::writePlane2(Passage& text, int row, int column)
+{
+    const int rowIndex = jisPlane2RowIndex(row + 1);
+    if (rowIndex < 0)
+        text.write(kInvalid, 3);
+    else
+        write(text, rowIndex * 94 + column, 3);
+}
+
 constexpr Char32 halfWidthKatakana(uint8_t byte)
 {
     return 0xFF61 + byte - 0xA1;
@@ -239,12 +278,13 @@ constexpr bool isHalfWidthKatakana(uint8_t byte)
     return 0xA1 <= byte && byte <= 0xDF;
 }
 
+template <class Charset>
 void decodeShiftJis(Passage& text)
 {
     while (text.holds(1) && text.hasRoom(kMaxJisCharacters)) {
         const uint8_t byte = text.in[0];
         if (byte < 0x80) {
-            const Char32 character = byte == 0x5C ? 0xA5 : byte == 0x7E ? 0x203E : byte;
+            const Char32 character = byte == 0x5C ? Charset::kBackslash : byte == 0x7E ? Charset::kTilde : byte;
             text.write(character != 0 ? character : kInvalid, 1);
         } else if (isHalfWidthKatakana(byte)) {
             text.write(halfWidthKatakana(byte), 1);
@@ -257,7 +297,7 @@ void decodeShiftJis(Passage& text)
                 continue;
             }
             const int leadIndex = byte - (byte < 0xA0 ? 0x81 : 0xC1);
-            writeJisCharacter(text, leadIndex * 188 + trail - (trail < 0x7F ? 0x40 : 0x41), 2);
+            Charset::write(text, leadIndex * 188 + trail - (trail < 0x7F ? 0x40 : 0x41), 2);
         } else {
             break;
         }
@@ -269,15 +309,7 @@ constexpr bool isEucByte(uint8_t byte)
     return 0xA1 <= byte && byte <= 0xFE;
 }
 
-// Where the table has a row of the second plane, or -1.
-constexpr int jisPlane2RowIndex(int row)
-{
-    constexpr int8_t kFirstRows[] = {-1, 0, -1, 2, 3, 4, -1, -1, 1, -1, -1, -1, 5, 6, 7, 8};
-    if (row < int(std::size(kFirstRows)))
-        return kFirstRows[row] < 0 ? -1 : kJisPlane1Rows + kFirstRows[row];
-    return row < 78 ? -1 : kJisPlane1Rows + 9 + row - 78;
-}
-
+template <class Charset>
 void decodeEucJp(Passage& text)
 {
     constexpr uint8_t kKatakanaLead = 0x8E;
@@ -300,14 +332,13 @@ void decodeEucJp(Passage& text)
         } else if (!isEucByte(second)) {
             text.write(kInvalid, 2);
         } else if (byte != kPlane2Lead) {
-            writeJisCharacter(text, (byte - 0xA1) * 94 + second - 0xA1, 2);
+            Charset::write(text, (byte - 0xA1) * 94 + second - 0xA1, 2);
         } else if (text.holds(3)) {
             const uint8_t third = text.in[2];
-            const int rowIndex = jisPlane2RowIndex(second - 0xA0);
-            if (rowIndex < 0 || !isEucByte(third))
-                text.write(kInvalid, 3);
+            if (isEucByte(third))
+                Charset::writePlane2(text, second - 0xA1, third - 0xA1);
             else
-                writeJisCharacter(text, rowIndex * 94 + third - 0xA1, 3);
+                text.write(kInvalid, 3);
         } else {
             break;
         }
@@ -374,10 +405,16 @@ TextDecoder::Decoded TextDecoder::decode(const uint8_t* bytes, int byteCount, Ch
         decodePairs<Gbk>(text);
         break;
     case TextDecoderMode::EucJp:
-        decodeEucJp(text);
+        decodeEucJp<Windows31J>(text);
+        break;
+    case TextDecoderMode::EucJis2004:
+        decodeEucJp<Jis2004>(text);
         break;
     case TextDecoderMode::ShiftJis:
-        decodeShiftJis(text);
+        decodeShiftJis<Windows31J>(text);
+        break;
+    case TextDecoderMode::ShiftJis2004:
+        decodeShiftJis<Jis2004>(text);
         break;
     case TextDecoderMode::Big5:
         decodePairs<Big5>(text);

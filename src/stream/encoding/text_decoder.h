@@ -18,6 +18,8 @@ enum class TextDecoderMode {
     ShiftJis,
     Big5,
     EucKr,
+    EucJis2004,
+    ShiftJis2004,
 };
 
 class TextDecoder {

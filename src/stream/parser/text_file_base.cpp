@@ -16,6 +16,8 @@ constexpr uint32_t kMinUnreadBytes = 4096; // enough for kMinUnreadChars in ever
 constexpr int kMaxWordLength = 1000; // what has no blank for longer is cut anywhere
 
 constexpr Char32 kByteOrderMark = 0xFEFF;
+constexpr uint32_t kMaxMarkSize = 4; // in UTF-32
+constexpr Char32 kReplacement = 0xFFFD;
 constexpr Char32 kDosEndOfText = 0x1A; // Ctrl-Z, as the last character of a file
 constexpr Char32 kHeadingStart = 0x14;
 constexpr Char32 kHeadingEnd = 0x15;
@@ -58,10 +60,12 @@ void LVTextFileBase::rewind()
 {
     LVFileParserBase::rewind();
     _charCount = _charPos = 0;
-    _endOfText = false;
-    _hasByteOrderMark = hasChar() && _chars[0] == kByteOrderMark;
-    if (_hasByteOrderMark)
-        ++_charPos;
+    _endOfText = _streamSize == 0;
+    // Only the mark is decoded: every look at a text begins and ends here.
+    Char32 first = 0;
+    _hasByteOrderMark = !_endOfText && ReadTextBytes(0, kMaxMarkSize, &first, 1) == 1 && first == kByteOrderMark;
+    if (!_hasByteOrderMark)
+        _bytePos = 0;
 }
 
 bool LVTextFileBase::autodetectEncoding(bool utfOnly)
@@ -130,15 +134,16 @@ int LVTextFileBase::decodeTextChars(Char32* out, int room)
 {
     TextDecoder::Decoded decoded = _decoder.decode(_bytes.data() + _bytePos, int(bytesUnread()), out, room);
     _bytePos += decoded.bytesRead;
+    std::replace(out, out + decoded.charsWritten, Char32(0), kReplacement); // some readers of text would stop there
     const bool endsWithMark = decoded.charsWritten > 0 && out[decoded.charsWritten - 1] == kDosEndOfText &&
                               bytesUnread() == 0 && _stream->AtEnd();
     return decoded.charsWritten - endsWithMark;
 }
 
-int LVTextFileBase::fillCharBuffer()
+int LVTextFileBase::fillCharBuffer(int wanted)
 {
     int unread = _charCount - _charPos;
-    if (unread > kMinUnreadChars)
+    if (unread > wanted)
         return unread;
     if (bytesUnread() < kMinUnreadBytes)
         refillBuffer(kRefillSize);

@@ -41,9 +41,9 @@ protected:
     static constexpr int kMinUnreadChars = 512;        // enough to look ahead for any fixed text
     static constexpr uint32_t kMinDetectableSize = 16; // in bytes
 
-    // Refills _chars, moving the unread characters to its front, and gives their number: at least kMinUnreadChars
-    // unless the text ends before.
-    int fillCharBuffer();
+    // Refills _chars, moving the unread characters to its front, and gives their number: at least `wanted` unless the
+    // text ends before. No more than half of the buffer can be wanted.
+    int fillCharBuffer(int wanted = kMinUnreadChars);
     // True while there is a character at _chars[_charPos]; sets the end flag when the text is over.
     bool hasChar() { return _charPos < _charCount || refillAtEnd(); }
 

@@ -1,18 +1,19 @@
 #include "stream/parser/xml_parser.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "core/text/char_case.h"
 #include "core/text/char_classes.h"
 #include "core/text/text_tools.h"
 #include "stream/encoding/ascii_chars.h"
+#include "stream/encoding/encoding_detector.h"
 #include "stream/parser/text_references.h"
 
 namespace {
 
 constexpr int kSampleLength = 8191;
 constexpr int kMaxBytesPerChar = 4;
-constexpr size_t kMaxEncodingNameLength = 20;
 constexpr size_t kMaxPieceLength = 8192; // a longer text is sent in pieces
 
 constexpr std::u32string_view kFictionBookTag = U"<FictionBook";
@@ -36,16 +37,14 @@ bool contains(std::u32string_view text, std::u32string_view part)
     return text.find(part) != text.npos;
 }
 
-// What stands in encoding="..."; empty when that is missing or too long for a name.
-std::u32string declaredEncoding(std::u32string_view sample)
+// What the XML declaration says; it is in ASCII.
+String32 declaredEncoding(std::u32string_view sample)
 {
-    constexpr std::u32string_view kAttribute = U"encoding=\"";
-    const size_t attribute = sample.find(kAttribute);
-    if (attribute == sample.npos)
-        return {};
-    const std::u32string_view value = sample.substr(attribute + kAttribute.size(), kMaxEncodingNameLength + 1);
-    const size_t quote = value.find('"');
-    return std::u32string(value.substr(0, quote == value.npos ? 0 : quote));
+    const std::u32string_view declaration = sample.substr(0, std::min(sample.find(U"?>"), sample.size() - 2) + 2);
+    const std::vector<uint8_t> bytes(declaration.begin(), declaration.end());
+    String8 name;
+    parseDeclaredEncoding(bytes.data(), int(bytes.size()), name);
+    return String32(name.data());
 }
 
 // The expected text is in lower case.
@@ -125,7 +124,7 @@ bool LVXMLParser::detectFormat()
         const bool isDeclared = contains(sample, U"<?xml") && sample.find(U"version=", 6) != sample.npos;
         isXml = isDeclared ? !_fb2Only || contains(sample, kFictionBookTag) : hasXmlRoot(sample);
         if (isXml && isDeclared)
-            selectDeclaredEncoding(declaredEncoding(sample).c_str());
+            selectDeclaredEncoding(declaredEncoding(sample).data());
     }
     rewind();
     return isXml;
@@ -149,7 +148,9 @@ bool LVXMLParser::parseDocument()
     rewind();
     _isBodySeen = false;
     _callback->OnParseStart(this);
-    skipPast(U"<"); // no element holds the text before the first tag
+    do // no element holds the text before the first tag
+        skipPast(U"<");
+    while (hasChar() && !startsMarkup(_chars[_charPos]));
     Next next = Next::Markup;
     while (!_stopRequested && hasChar())
         next = next == Next::Markup ? readMarkup() : readText(next);
@@ -159,7 +160,6 @@ bool LVXMLParser::parseDocument()
 
 LVXMLParser::Next LVXMLParser::readMarkup()
 {
-    skipWhitespace();
     if (take(U"/"))
         return readEndTag();
     if (take(U"!"))
@@ -172,17 +172,33 @@ LVXMLParser::Next LVXMLParser::readDeclaration()
     if (take(U"[CDATA["))
         return Next::CData;
     if (take(U"--")) {
-        skipPast(U"-->");
+        skipComment();
         return Next::Text;
     }
     while (hasChar() && !isAt(U"[") && !isAt(U">"))
         ++_charPos;
     if (take(U"[")) { // the declarations within a document type
-        while (skipWhitespace() && take(U"<!"))
-            skipPast(take(U"--") ? U"-->" : U">");
+        while (skipWhitespace() && take(U"<!")) {
+            if (take(U"--"))
+                skipComment();
+            else
+                skipPast(U">");
+        }
     }
     skipPast(U">");
     return Next::Text;
+}
+
+// "<!-->" is a whole comment, and "--!>" ends one too.
+void LVXMLParser::skipComment()
+{
+    bool isEnded = take(U">") || take(U"->");
+    while (!isEnded && hasChar()) {
+        skipPast(U"--");
+        while (take(U"-"))
+            continue;
+        isEnded = take(U">") || take(U"!>");
+    }
 }
 
 LVXMLParser::Next LVXMLParser::readEndTag()
@@ -234,8 +250,11 @@ LVXMLParser::Next LVXMLParser::kindOfContent() const
 
 void LVXMLParser::skipAttribute()
 {
-    while (hasChar() && !isWhitespace(_chars[_charPos]) && !isAt(U">") && !isAt(U"/>") && !isAt(U"?>") && !isAt(U"<"))
+    while (hasChar() && !isWhitespace(_chars[_charPos]) && !isAt(U"=") && !isAt(U">") && !isAt(U"/>") && !isAt(U"?>") &&
+           !isAt(U"<"))
         ++_charPos;
+    if (take(U"="))
+        readAttributeValue();
 }
 
 // -- attributes and names ---------------------------------------------------------------------------------------------
@@ -257,8 +276,8 @@ bool LVXMLParser::readAttribute()
 
 void LVXMLParser::readAttributeValue()
 {
+    _value.clear();
     const Char32 quote = isAt(U"\"") || isAt(U"'") ? _chars[_charPos++] : 0;
-    // A ">" ends even a quoted value: a forgotten quote costs one tag, not the book.
     auto isEnd = [quote](Char32 c) { return c == '>' || c == 0 || (quote ? c == quote : isWhitespace(c)); };
     while (hasChar()) {
         const Char32* start = _chars + _charPos;
@@ -270,8 +289,24 @@ void LVXMLParser::readAttributeValue()
         if (_charPos < _charCount)
             break;
     }
+    if (quote && isAt(U">"))
+        readValueBehindBracket(quote);
     if (quote && hasChar() && _chars[_charPos] == quote)
         ++_charPos;
+}
+
+// Within quotes a ">" belongs to the value. Only where the next quote is no closing one does it end the tag: then a
+// forgotten quote costs one tag, not the book.
+void LVXMLParser::readValueBehindBracket(Char32 quote)
+{
+    fillCharBuffer(kCharBufferSize / 2);
+    const Char32* start = _chars + _charPos;
+    const Char32* end = _chars + _charCount;
+    const Char32* next = std::find(start, end, quote);
+    if (next == end || next[-1] == '=' || !isNameEnd(next[1]) || next[1] == '=')
+        return;
+    _value.append(start, next);
+    _charPos = int(next - _chars);
 }
 
 const Char32* LVXMLParser::decodeAttributeValue()
@@ -356,20 +391,30 @@ bool LVXMLParser::takeIndentation()
 {
     const Char32* start = _chars + _charPos;
     const Char32* end = skipWhitespaceRun(start, _chars + _charCount);
-    if (end == start || *end != '<' || size_t(end - start) > kMaxPieceLength)
+    if (end == start || *end != '<' || !startsMarkup(end[1]) || size_t(end - start) > kMaxPieceLength)
         return false;
     _text.push_back(' ');
     _charPos = int(end - _chars);
     return true;
 }
 
-const Char32* LVXMLParser::findTextEnd(const Char32* text, const Char32* limit, Next kind)
+// What stands behind a "<" tells a tag from "x < 3". A name in XML may begin with any letter.
+bool LVXMLParser::startsMarkup(Char32 next) const
+{
+    const bool isHtml = _lowerCaseNames;
+    return isAsciiLetter(next) || next == '/' || next == '!' || next == '?' ||
+           (!isHtml && (next == '_' || isAlphaChar(next)));
+}
+
+const Char32* LVXMLParser::findTextEnd(const Char32* text, const Char32* limit, Next kind) const
 {
     const Char32 firstOfMark = kind == Next::CData ? ']' : '<';
-    auto isEndMark = [kind](const Char32* mark) {
+    auto isEndMark = [this, kind](const Char32* mark) {
         if (kind == Next::CData)
             return mark[1] == ']' && mark[2] == '>';
-        return kind == Next::Text || startsWithIgnoringCase(mark, kind == Next::Style ? kStyleEnd : kScriptEnd);
+        if (kind == Next::Text)
+            return startsMarkup(mark[1]);
+        return startsWithIgnoringCase(mark, kind == Next::Style ? kStyleEnd : kScriptEnd);
     };
     text = std::find(text, limit, firstOfMark);
     while (text != limit && !isEndMark(text))

@@ -39,19 +39,22 @@ private:
 
     Next readMarkup();
     Next readDeclaration();
+    void skipComment();
     Next readEndTag();
     Next readStartTag(bool isInstruction);
     Next kindOfContent() const;
     void skipAttribute(); // one that can't be read
     bool readAttribute();
     void readAttributeValue();
+    void readValueBehindBracket(Char32 quote);
     const Char32* decodeAttributeValue();
     bool readTagName();
     bool readQualifiedName(QualifiedName& name);
     void readNamePart(std::u32string& part);
 
     Next readText(Next kind);
-    static const Char32* findTextEnd(const Char32* text, const Char32* limit, Next kind);
+    bool startsMarkup(Char32 next) const;
+    const Char32* findTextEnd(const Char32* text, const Char32* limit, Next kind) const;
     bool takeIndentation();
     void sendFinishedPieces(uint32_t flags);
     void sendText(Char32* text, size_t size, uint32_t flags);

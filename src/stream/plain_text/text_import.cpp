@@ -28,6 +28,21 @@ bool endsWithPunctuation(std::u32string_view text)
     return !text.empty() && charPropFlags(text.back()) & kCharPunctuation;
 }
 
+// Also before a closing quotation mark or bracket.
+bool endsSentence(std::u32string_view text)
+{
+    const Char32 last = text.back();
+    return last != ',' && last != ';' &&
+           (last == '"' || last == '\'' || charPropFlags(last) & (kCharPunctuation | kCharClosing));
+}
+
+// Chinese and Japanese, in contrast to Korean.
+bool isWrittenWithoutBlanks(Char32 c)
+{
+    const bool isHangul = c < 0x1160 || (c >= 0xAC00 && c < 0xD7A4);
+    return isWideChar(c) && !isHangul;
+}
+
 // A row of one sign, such as "* * *".
 bool isSeparator(std::u32string_view text)
 {
@@ -62,6 +77,26 @@ bool startsWithHeadingWord(std::u32string_view text)
     if (letters == U"том" && endsWithPunctuation(text))
         return false; // Tom does or says something
     return std::find(std::begin(kWords), std::end(kWords), letters) != std::end(kWords);
+}
+
+// "Gabriel García Márquez, Homer", in contrast to the first words of a story and to "Chapter 1".
+bool isNames(const String32& text)
+{
+    constexpr int kMinLength = 4; // no "Mr"
+    constexpr int kMaxWords = 6;
+    String32List names;
+    names.splitByChar(text, ',', true);
+    for (const String32& name : names) {
+        String32List words;
+        words.splitByChar(name, ' ', true);
+        if (words.count() == 0 || words.count() > kMaxWords || startsWithHeadingWord(name.view()))
+            return false;
+        for (const String32& word : {words[0], words[words.count() - 1]}) {
+            if (!isAlphaChar(word[0]) || charPropFlags(word[0]) & kCharLowerCase)
+                return false;
+        }
+    }
+    return text.length() >= kMinLength;
 }
 
 // A text that says by itself that a part of the book begins.
@@ -144,9 +179,12 @@ bool TextLineQueue::testAuthorDotTitle()
     int start = firstTextLine();
     if (start == lineCount())
         return false;
-    String32 line = _lines[start].text;
-    line.trim();
-    return line.splitPairChars(U". ", _bookAuthors, _bookTitle) && !endsWithPunctuation(_bookTitle.view());
+    const TextFileLine& first = _lines[start];
+    const bool goesOn = start + 1 < lineCount() && !_lines[start + 1].isBlank() && _layout.isWrapped() &&
+                        first.endsBehind(_layout.fullEdge, _lines[start + 1]);
+    return !goesOn &&
+           String32(first.words().data(), int(first.words().size())).splitPairChars(U". ", _bookAuthors, _bookTitle) &&
+           isNames(_bookAuthors) && !endsWithPunctuation(_bookTitle.view());
 }
 
 void TextLineQueue::writeAuthor(const String32& name)
@@ -175,7 +213,7 @@ void TextLineQueue::importBody()
         DoPreFormattedImport();
     else if (_layout.has(TXT_FMT_INDENTED_PARAS))
         DoIdentParaImport();
-    else if (_layout.has(TXT_FMT_EMPTY_LINE_PARAS))
+    else if (_layout.has(TXT_FMT_EMPTY_LINE_PARAS) || _layout.has(TXT_FMT_SHORT_LAST_LINES))
         DoEmptyLineParaImport();
     else
         DoParaPerLineImport();
@@ -254,6 +292,11 @@ bool TextLineQueue::isContinuation(int index) const
         return false;
     if (_layout.has(TXT_FMT_INDENTED_PARAS))
         return line.lpos <= _layout.minLeft;
+    if (_layout.has(TXT_FMT_SHORT_LAST_LINES))
+        return !isHeading(line.words()) && (before.endsBehind(_layout.fullEdge, line) ||
+                                            (before.rpos > _layout.fullEdge / 2 && !endsSentence(before.words())));
+    if (isNextVerse(line, before))
+        return false;
 
     // A short line is the last one of its paragraph, unless it is only short because the next word is long or the first
     // line indented. Where all lines are short, they are verses or a list.
@@ -261,9 +304,15 @@ bool TextLineQueue::isContinuation(int index) const
         return true;
     if (_layout.maxRight < kFullLineWidth || _layout.isCentered(before))
         return false;
-    int wordLength = int(std::min(line.words().find(' '), line.words().size()));
-    return (before.lpos > line.lpos && before.rpos >= kFullLineWidth) ||
-           before.rpos + 1 + wordLength > _layout.maxRight;
+    return (before.lpos > line.lpos && before.rpos >= kFullLineWidth) || before.endsBehind(_layout.maxRight, line);
+}
+
+// Indented lines that begin with a capital and leave room at their end; the text around them is wrapped.
+bool TextLineQueue::isNextVerse(const TextFileLine& line, const TextFileLine& before) const
+{
+    const bool isIndented = line.lpos > _layout.minLeft;
+    return _layout.isWrapped() && isIndented && charPropFlags(line.words()[0]) & kCharUpperCase &&
+           !before.endsBehind(_layout.maxRight * 4 / 5, line);
 }
 
 // -- paragraphs and headings ------------------------------------------------------------------------------------------
@@ -279,7 +328,8 @@ std::u32string_view TextLineQueue::joinLines(int first, int end)
         const bool isBrokenWord = length >= 2 && _para[length - 1] == '-' && isAlphaChar(_para[length - 2]);
         if (isBrokenWord && charPropFlags(words[0]) & kCharLowerCase)
             _para.pop_back();
-        else if (length > 0 && !isBrokenWord)
+        else if (length > 0 && !isBrokenWord && !isWrittenWithoutBlanks(_para.back()) &&
+                 !isWrittenWithoutBlanks(words[0]))
             _para += U' ';
         _para += words;
         hasWideBlanks |= _lines[i].hasWideBlanks;
@@ -321,7 +371,8 @@ bool TextLineQueue::isHeadingPara(int first, int end, std::u32string_view text)
         return true;
     if (!isSingleLine || isSentence(text))
         return false;
-    bool isCentered = _layout.has(TXT_FMT_CENTERED_HEADINGS) && _layout.isCentered(_lines[first]);
+    bool isCentered = _layout.has(TXT_FMT_CENTERED_HEADINGS) && _layout.isCentered(_lines[first]) &&
+                      (first == 0 || _lines[first - 1].isBlank()) && hasBlankLine(first + 1);
     return isCentered || text.size() <= kMaxNumberLength || standsAlone(first);
 }
 

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "core/log.h"
+#include "stream/encoding/ascii_chars.h"
 #include "stream/plain_text/text_parser.h"
 
 namespace {
@@ -20,7 +21,11 @@ constexpr int kLinesPerRead = 200;
 
 constexpr int kMinMeasuredLines = 10;
 constexpr int kMaxPlainBackslashes = 20;
-constexpr int kWideColumn = 80; // texts wrapped for a terminal or a typewriter end before
+constexpr int kWideColumn = 80;      // texts wrapped for a terminal or a typewriter end before
+constexpr int kMinWrappedWidth = 60; // narrower lines without any space between paragraphs are verses or a list
+constexpr int kMaxWrappedWidth = 160;
+
+constexpr std::u32string_view kBlanks = U" \t\f\u00A0\u3000";
 
 int percentOf(int part, int whole)
 {
@@ -41,11 +46,11 @@ public:
         return peak == _counts.end() || *peak == 0 ? 0 : int(peak - _counts.begin());
     }
 
-    // Where all lines end but one in a hundred: a single address or table tells nothing of the others.
-    int edge() const
+    // Where all lines end but so many in a hundred.
+    int edge(int percentBeyond) const
     {
         int column = int(_counts.size());
-        for (int beyond = _beyond; column > 0 && beyond <= _lines / 100; beyond += _counts[column])
+        for (int beyond = _beyond; column > 0 && beyond <= _lines * percentBeyond / 100; beyond += _counts[column])
             --column;
         return column;
     }
@@ -59,7 +64,7 @@ private:
 int columnBehind(std::u32string_view text, int column)
 {
     for (Char32 c : text)
-        column += c == '\t' ? kTabWidth - column % kTabWidth : 1;
+        column += c == '\t' ? kTabWidth - column % kTabWidth : c == '\f' ? 0 : isWideChar(c) ? 2 : 1;
     return column;
 }
 
@@ -70,12 +75,34 @@ bool findWideBlank(std::u32string_view text)
     return std::adjacent_find(text.begin(), text.end(), isWide) != text.end();
 }
 
+// What stands behind a backslash. Programs, regular expressions and TeX have backslashes too: the letters that they
+// share with the language count only with what follows them there.
+bool isPmlCommand(std::u32string_view text)
+{
+    constexpr std::u32string_view kToggles = U"Bcilopux";
+    constexpr std::u32string_view kValueCommands = U"QTmqw";
+    const std::u32string_view rest = text.substr(1);
+    const auto startsWithDigits = [rest](size_t count) {
+        return rest.size() >= count && std::all_of(rest.begin(), rest.begin() + count, isAsciiDigit);
+    };
+    if (text[0] == 'a')
+        return startsWithDigits(3);
+    if (text[0] == 'X')
+        return startsWithDigits(1);
+    if (text[0] == 'C')
+        return startsWithDigits(1) && rest.substr(1).starts_with(U"=\"");
+    if (kValueCommands.find(text[0]) != kValueCommands.npos)
+        return rest.starts_with(U"=\"");
+    const size_t wordEnd = std::find_if_not(rest.begin(), rest.end(), isAsciiLetter) - rest.begin();
+    const bool isTex = wordEnd < rest.size() && (rest[wordEnd] == '{' || rest[wordEnd] == '[');
+    return kToggles.find(text[0]) != kToggles.npos && !isTex && !startsWithDigits(1);
+}
+
 int countPmlCommands(std::u32string_view text)
 {
-    constexpr std::u32string_view kCommands = U"CQUXabclmnopqrstuvx";
     int commands = 0;
     for (size_t i = text.find('\\'); i < text.size() - 1; i = text.find('\\', i + 2))
-        commands += kCommands.find(text[i + 1]) != kCommands.npos;
+        commands += isPmlCommand(text.substr(i + 1));
     return commands;
 }
 
@@ -96,9 +123,23 @@ uint32_t flagsOfLongLines(int textLines, int emptyLines)
 
 } // namespace
 
+bool isWideChar(Char32 c)
+{
+    return c >= 0x1100 && (c < 0x1160 || (c >= 0x2E80 && c < 0xA4D0) || (c >= 0xAC00 && c < 0xD7A4) ||
+                           (c >= 0xF900 && c < 0xFB00) || (c >= 0xFE30 && c < 0xFE70) || (c >= 0xFF00 && c < 0xFF61) ||
+                           (c >= 0xFFE0 && c < 0xFFE7) || (c >= 0x20000 && c < 0x40000));
+}
+
+bool TextFileLine::endsBehind(int edge, const TextFileLine& next) const
+{
+    const std::u32string_view words = next.words();
+    const auto wordEnd = std::find_if(words.begin(), words.end(), [](Char32 c) { return c == ' ' || isWideChar(c); });
+    const int wordWidth = std::max(int(wordEnd - words.begin()), 1);
+    return rpos + 1 + wordWidth > edge;
+}
+
 TextFileLine::TextFileLine(String32 lineText, uint32_t lineFlags) : text(std::move(lineText)), flags(lineFlags)
 {
-    constexpr Char32 kBlanks[] = U" \t";
     const std::u32string_view line = text.view();
     const size_t start = line.find_first_not_of(kBlanks);
     if (start == line.npos)
@@ -107,7 +148,7 @@ TextFileLine::TextFileLine(String32 lineText, uint32_t lineFlags) : text(std::mo
     _length = uint32_t(line.find_last_not_of(kBlanks) + 1 - start);
     hasWideBlanks = findWideBlank(words());
     lpos = columnBehind(line.substr(0, start), 0);
-    rpos = hasWideBlanks ? columnBehind(words(), lpos) : lpos + int(_length);
+    rpos = columnBehind(words(), lpos);
 }
 
 // -- the layout -------------------------------------------------------------------------------------------------------
@@ -122,8 +163,10 @@ TextLayout TextLayout::detectFormatFlags(const std::vector<TextFileLine>& lines)
         layout.flags = TXT_FMT_PML;
     else if (textLines >= kMinMeasuredLines) {
         layout.measureEdges(lines, textLines);
-        layout.flags = layout.avgRight >= kWideColumn ? flagsOfLongLines(textLines, emptyLines)
-                                                      : layout.flagsOfWrappedText(lines, textLines);
+        layout.fullEdge = layout.findFullEdge(lines);
+        layout.flags = layout.avgRight >= kWideColumn && !layout.isWrapped()
+                           ? flagsOfLongLines(textLines, emptyLines)
+                           : layout.flagsOfWrappedText(lines, textLines);
     }
     return layout;
 }
@@ -147,21 +190,50 @@ void TextLayout::measureEdges(const std::vector<TextFileLine>& lines, int textLi
     leftPeak = lefts.peakFrom(0);
     leftPeak2 = lefts.peakFrom(leftPeak + 1);
     rightPeak = rights.peakFrom(0);
-    maxRight = rights.edge();
+    maxRight = rights.edge(1); // a single address or table tells nothing of the others
+    mostRight = rights.edge(10);
     avgRight = int(rightSum / textLines);
     avgCenter = (int(leftSum / textLines) + avgRight) / 2;
+}
+
+// Most lines of a wrapped text had no room for the word that begins the next one. Where letters differ in width, as in
+// a text taken from printed pages, they come less near to the edge.
+int TextLayout::findFullEdge(const std::vector<TextFileLine>& lines) const
+{
+    const int edges[] = {maxRight, maxRight * 4 / 5, mostRight * 4 / 5};
+    int fullLines[std::size(edges)] = {};
+    int followedLines = 0;
+    for (size_t i = 1; i < lines.size(); ++i) {
+        if (lines[i].isBlank() || lines[i - 1].isBlank())
+            continue;
+        ++followedLines;
+        for (size_t edge = 0; edge < std::size(edges); ++edge)
+            fullLines[edge] += lines[i - 1].endsBehind(edges[edge], lines[i]);
+    }
+    for (size_t edge = 0; edge < std::size(edges) && mostRight <= kMaxWrappedWidth; ++edge) {
+        if (fullLines[edge] > followedLines / 2)
+            return edges[edge];
+    }
+    return 0;
 }
 
 uint32_t TextLayout::flagsOfWrappedText(const std::vector<TextFileLine>& lines, int textLines) const
 {
     int indented = 0;
+    int indentedInText = 0;    // right behind a line that is not
+    int indentedBehindEnd = 0; // of those, behind a line that had room for more
     int centered = 0;
     int atRightEdge = 0;
     int width = rightPeak - leftPeak;
-    for (const TextFileLine& line : lines) {
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const TextFileLine& line = lines[i];
         atRightEdge += line.rpos == maxRight;
         if (line.lpos <= minLeft + 1)
             continue;
+        if (i > 0 && !lines[i - 1].isBlank() && lines[i - 1].lpos < line.lpos) {
+            ++indentedInText;
+            indentedBehindEnd += !lines[i - 1].endsBehind(maxRight * 4 / 5, line);
+        }
         if (abs(line.lpos - leftPeak) <= abs((line.lpos + line.rpos) / 2 - avgCenter))
             ++indented;
         else if (line.lpos > minLeft + width / 10 && line.lpos < maxRight - width / 10 && line.width() < width * 9 / 10)
@@ -172,14 +244,20 @@ uint32_t TextLayout::flagsOfWrappedText(const std::vector<TextFileLine>& lines, 
     int emptyLines = lineCount - textLines;
     int indentedPercent = percentOf(indented, textLines);
     int emptyPercent = percentOf(emptyLines, lineCount);
-    bool hasShortLines = maxRight <= kWideColumn;
+    bool hasShortLines = maxRight <= kWideColumn || isWrapped();
     uint32_t found = 0;
     if (!hasShortLines) // not wrapped, but full of short paragraphs
         found |= flagsOfLongLines(textLines, emptyLines);
     else if (emptyPercent > 5)
         found |= TXT_FMT_EMPTY_LINE_PARAS;
-    if (indentedPercent > 5 && indentedPercent < 55 && (hasShortLines || found == 0))
+    // Between empty lines an indented line may as well belong to a letter or a poem.
+    const bool startsParas = found == 0 || indentedInText > emptyLines;
+    // Where most lines are indented, they may belong to the one in front of them, as in a dictionary.
+    const int maxIndentedPercent = indentedBehindEnd > indentedInText / 2 ? 90 : 55;
+    if (indentedPercent > 5 && indentedPercent < maxIndentedPercent && startsParas)
         found |= TXT_FMT_INDENTED_PARAS | (emptyPercent <= 6 ? uint32_t(TXT_FMT_EMPTY_LINE_HEADINGS) : 0);
+    if (found == 0 && isWrapped() && maxRight >= kMinWrappedWidth)
+        found |= TXT_FMT_SHORT_LAST_LINES;
     if (percentOf(centered, textLines) > 1)
         found |= TXT_FMT_CENTERED_HEADINGS;
     if (hasShortLines)

@@ -11,6 +11,8 @@
 
 class LVTextParser;
 
+bool isWideChar(Char32 c); // takes two columns, as Chinese, Japanese and Korean characters do
+
 // Columns count from 0; a tab leads to the next multiple of 8.
 class TextFileLine {
 public:
@@ -18,6 +20,7 @@ public:
 
     bool isBlank() const { return rpos == 0; }
     int width() const { return rpos - lpos; }
+    bool endsBehind(int edge, const TextFileLine& next) const; // with the first word of the next line
     std::u32string_view words() const { return text.view().substr(_start, _length); } // without the blanks around them
 
     String32 text;
@@ -37,11 +40,12 @@ enum TextFormatFlags : uint32_t {
     TXT_FMT_EMPTY_LINE_PARAS = 0x4,  // empty lines separate paragraphs
     TXT_FMT_CENTERED_HEADINGS = 0x8, // a centred line is a heading
     TXT_FMT_EMPTY_LINE_HEADINGS = 0x10,
-    TXT_FMT_SHORT_LINES = 0x20,   // the widest line ends before column 80
-    TXT_FMT_JUSTIFIED = 0x40,     // many lines end at the widest column
-    TXT_FMT_DOUBLE_SPACED = 0x80, // an empty line follows every line of text
-    TXT_FMT_PREFORMATTED = 0x100, // every line stays a line of its own
-    TXT_FMT_PML = 0x200,          // Palm Markup Language
+    TXT_FMT_SHORT_LINES = 0x20,       // the widest line ends before column 80
+    TXT_FMT_JUSTIFIED = 0x40,         // many lines end at the widest column
+    TXT_FMT_DOUBLE_SPACED = 0x80,     // an empty line follows every line of text
+    TXT_FMT_PREFORMATTED = 0x100,     // every line stays a line of its own
+    TXT_FMT_PML = 0x200,              // Palm Markup Language
+    TXT_FMT_SHORT_LAST_LINES = 0x400, // only its short last line shows where a paragraph ends
 };
 
 // How a text is laid out, as far as its first lines tell.
@@ -50,18 +54,22 @@ struct TextLayout {
 
     bool has(TextFormatFlags flag) const { return flags & flag; }
     bool isCentered(const TextFileLine& line) const;
+    bool isWrapped() const { return fullEdge > 0; }
 
     uint32_t flags = TXT_FMT_PARA_PER_LINE | TXT_FMT_EMPTY_LINE_HEADINGS;
     int minLeft = 0;
     int maxRight = 0;
+    int mostRight = 0; // nine lines of ten end before
     int avgRight = 0;
     int avgCenter = 0;
     int leftPeak = 0;  // the column where most lines begin
     int leftPeak2 = 0; // the one to the right of it where most of the others do
     int rightPeak = 0; // the column where most lines end
+    int fullEdge = 0;  // no word fits between a full line and this column; 0 when the text is not wrapped
 
 private:
     void measureEdges(const std::vector<TextFileLine>& lines, int textLines);
+    int findFullEdge(const std::vector<TextFileLine>& lines) const;
     uint32_t flagsOfWrappedText(const std::vector<TextFileLine>& lines, int textLines) const;
 };
 
@@ -101,6 +109,7 @@ private:
     // A paragraph is the lines [first, end).
     int endOfPara(int first);
     bool isContinuation(int index) const;
+    bool isNextVerse(const TextFileLine& line, const TextFileLine& before) const;
     std::u32string_view joinLines(int first, int end);
     void addPara(int first, int end);
     bool isHeadingPara(int first, int end, std::u32string_view text);

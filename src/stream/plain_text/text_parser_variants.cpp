@@ -19,7 +19,8 @@ bool hasMarker(const String32& line)
 
 bool LVTextRobustParser::detectFormat()
 {
-    selectEncoding(U"utf-8");
+    if (!autodetectEncoding(false))
+        selectEncoding(U"utf-8");
     rewind();
     return true;
 }

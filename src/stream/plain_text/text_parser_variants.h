@@ -4,7 +4,7 @@
 
 #include "stream/plain_text/text_parser.h"
 
-// Accepts every stream, as UTF-8.
+// Accepts every stream.
 class LVTextRobustParser : public LVTextParser {
 public:
     using LVTextParser::LVTextParser;

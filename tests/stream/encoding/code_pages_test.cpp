@@ -20,13 +20,13 @@ TEST(CodePages, NamesFindTheirTable)
         int byte;
         Char32 character;
     } cases[] = {
-        {U"windows-1250", 0x8A, U'Š'}, {U"cp1251", 0xE6, U'ж'},       {U"ISO-8859-5", 0xE6, U'ж'},
+        {U"windows-1250", 0x8A, U'Š'}, {U"cp1251", 0xE6, U'ж'},       {U"ISO-8859-5", 0xD6, U'ж'},
         {U"cp1252", 0x9C, U'œ'},       {U"Windows-1252", 0x80, U'€'}, {U"iso-8859-1", 0xE9, U'é'},
-        {U"latin-1", 0x81, 0},         {U"cp1253", 0xD9, U'Ω'},       {U"cp1253", 0x81, 0xFFFD},
+        {U"latin-1", 0x81, 0xFFFD},    {U"cp1253", 0xD9, U'Ω'},       {U"cp1253", 0x81, 0xFFFD},
         {U"cp1254", 0xFE, U'ş'},       {U"cp1257", 0xE6, U'ę'},       {U"cp737", 0x97, U'Ω'},
         {U"cp775", 0xA5, U'ź'},        {U"cp850", 0x82, U'é'},        {U"cp852", 0x8B, U'ő'},
         {U"windows-866", 0xA6, U'ж'},  {U"KOI8-R", 0xD6, U'ж'},       {U"latin-5", 0xF5, U'ő'},
-        {U"iso-8859-2", 0x80, U'Ђ'},   {U"iso8859-16", 0xFE, U'ț'},
+        {U"iso-8859-2", 0x9C, U'ś'},   {U"iso8859-16", 0xFE, U'ț'},
     };
     for (const auto& [name, byte, character] : cases)
         EXPECT_EQ(characterIn(findCharsetTable(name), byte), character) << byte << ' ' << uint32_t(character);
@@ -51,7 +51,7 @@ TEST(CodePages, ReverseTablesLeadBackToTheBytes)
         ASSERT_NE(pages, nullptr);
         for (int byte = 1; byte < 0x100; ++byte) {
             const Char32 character = byte < 0x80 ? Char32(byte) : characterIn(table, byte);
-            if (character != 0) {
+            if (character != 0xFFFD) {
                 EXPECT_EQ(pages[character >> 8][character & 0xFF], byte);
             }
         }

@@ -293,7 +293,7 @@ TEST(EncodingDetectorTest, BelievesADeclarationThatCanBeTrue)
         return "<html><meta http-equiv=\"Content-Type\" content=\"text/html; charset=" + charset + "\"><p>" +
                encode(kRussian, "CP1251") + "</p></html>";
     };
-    EXPECT_EQ(detect(page("KOI8-R")), "KOI8-R ru");
+    EXPECT_EQ(detect(page("KOI8-R")), "KOI8-R ");
     EXPECT_EQ(detect(page("utf-16")), "cp1251 ru");
     EXPECT_EQ(detect(page("klingon")), "cp1251 ru");
     EXPECT_EQ(detect(page("utf-8")), "cp1251 ru");

@@ -71,10 +71,13 @@ const Sample kSamples[] = {
     {U"big5", "A3C0A3DFA3E0", U"\x2400\x241F\x2421"},
     {U"euc-kr", "C7D1B1B9BEEE20C3A520A8E7C8FE", U"한국어 책 ①힝"},
     {U"euc-kr", "A1A1A4D4FDFE", U"\x3000\x3164\x8A70"},
-    {U"shift_jis", "B18ABF8E9A814182F5F040EDB5FCF461", U"ｱ漢字、か゚𠂉纊𪚲a"},
-    {U"shift_jis", "8140EFFC5C7E815F", U"\x3000\x7E6B¥‾＼"},
-    {U"euc-jp", "8EB1B4C1BBFAA1A2A4F78FA1A1FAB78FFEF661", U"ｱ漢字、か゚𠂉纊𪚲a"},
-    {U"euc-jp", "FEFE8FA8A18FEEA15C7E", U"\x7E6B\x5B96\x6B9B\\~"},
+    {U"euc-kr", "8C63B9E6B0A2C7CF", U"똠방각하"},
+    {U"shift_jis", "FBFC8BB48E52FAB15C7E87408140FC4B", U"髙橋山﨑\\~①\x3000黑"},
+    {U"euc-jp", "FCE2B6B68EB18FB0A18FEDE3", U"髙橋ｱ丂\x9FA5"},
+    {U"shift_jis-2004", "B18ABF8E9A814182F5F040EDB5FCF461", U"ｱ漢字、か゚𠂉纊𪚲a"},
+    {U"shift_jis-2004", "8140EFFC5C7E815F", U"\x3000\x7E6B¥‾＼"},
+    {U"euc-jis-2004", "8EB1B4C1BBFAA1A2A4F78FA1A1FAB78FFEF661", U"ｱ漢字、か゚𠂉纊𪚲a"},
+    {U"euc-jis-2004", "FEFE8FA8A18FEEA15C7E", U"\x7E6B\x5B96\x6B9B\\~"},
 };
 
 TEST(TextDecoder, DecodesWordsAndTheCornersOfEveryTable)
@@ -102,9 +105,9 @@ TEST(TextDecoder, MalformedBytesBecomeQuestionMarks)
         {U"utf-16le", "1edd620034d86200", U"\xDD1E\x62\xD834\x62"}, // halves of pairs stay as they are
         {U"gbk", "8130618100620063", U"?a?b?c"},
         {U"big5", "803081306100", U"?0?a?"},
-        {U"euc-kr", "8161A16162C8FF", U"?a?b?"},
+        {U"euc-kr", "8140A13062C8FF", U"??b?"},
         {U"shift_jis", "80A0FD81306100FCF5", U"????a??"},
-        {U"euc-jp", "80A161628E61628F61628FA161628FA2AF62", U"??b?b?b?b?b"},
+        {U"euc-jp", "80A161628E61628F61628FA161628FA1A162", U"??b?b?b?b?b"},
     };
     for (const Sample& sample : samples)
         EXPECT_EQ(decodeWhole(sample.encoding, hexBytes(sample.bytes)), sample.text) << sample.bytes;

@@ -52,7 +52,12 @@ TEST(XmlParserTest, TellsMarkupAndTextInOrder)
         {"<?xml version=\"1.0\" encoding='utf-8'?><a/>", "<?xml version=\"1.0\" encoding=\"utf-8\"></?xml/><a></a/>"},
         {"<l:a l:href = \"#n1\" b c=d e=f/>", "<l:a l:href=\"#n1\" b=\"\" c=\"d\" e=\"f/\">"},
         {"<a t=\" &lt;b&gt; \tc  d \"/>", "<a t=\"<b> \tc  d\"></a/>"},
+        {"<a t=\"File > Save\" h='#x'>", "<a t=\"File > Save\" h=\"#x\">"},
+        {"<a @t=\"b > c\" h='#x'>", "<a h=\"#x\">"},
+        {"<p>if x < 3 but y > 4 <\n<b>", "<p>[if x < 3 but y > 4 < ]<b>"},
+        {"1 < 2 <p>a</p>", "<p>[a]</p>"},
         {"<a><!-- a -- <b> -->text</a ignored>", "<a>[text]</a>"},
+        {"<a><!-->b<!--->c<!----->d<!-- > --!>e<!----></a>", "<a>[b][c][d][e]</a>"},
         {"<!DOCTYPE html><a/>", "<a></a/>"},
         {"<!DOCTYPE a [\n<!ENTITY b \"c\">\n<!ENTITY d \"e\"> ]><a/>", "<a></a/>"},
         {"<!DOCTYPE a [<!-- <b> --> <!ENTITY d \"e\">]><a/>", "<a></a/>"},
@@ -81,8 +86,10 @@ TEST(XmlParserTest, GoesOnBehindBrokenMarkup)
         {"<p @x=\"1 2\" t=\"say \"yes\" now\" class=\"a\">", "<p t=\"say\" class=\"a\">"},
         {"<p class=\"a\" <b>text</b>", "<p class=\"a\"><b>[text]</b>"},
         {"<p class=\"a>text</p>", "<p class=\"a\">[text]</p>"},
-        {"<p>a <3 b>c</q>", "<p>[a ][c]</q>"},
-        {"<p>a</p><", "<p>[a]</p>"},
+        {"<p class=\"a>text</p><p class=\"b\">", "<p class=\"a\">[text]</p><p class=\"b\">"},
+        {"<p class=\"a>the \"Beagle\"</p>", "<p class=\"a\">[the \"Beagle\"]</p>"},
+        {"<p>a <3 b>c</q>", "<p>[a <3 b>c]</q>"},
+        {"<p>a</p><", "<p>[a]</p>[<]"},
         {"<p>a</p", "<p>[a]</p>"},
         {"<p>a<!-- b", "<p>[a]"},
         {"no tag at all", ""},
@@ -127,6 +134,11 @@ TEST(XmlParserTest, LeavesOutIndentationWhenAsked)
     const char* const document = "<a>\n  <b> x </b>\n  <c/>\n  y</a>";
     EXPECT_EQ(parse(document), "<a>[ ]<b>[ x ]</b>[ ]<c></c/>[ y]</a>");
     EXPECT_EQ(parse(document, TF_NO_INDENTATION), "<a><b>[ x ]</b><c></c/>[ y]</a>");
+}
+
+TEST(XmlParserTest, NoByteEndsAText)
+{
+    EXPECT_EQ(parse(std::string("<a>one \0 two</a>", 16)), "<a>[one \uFFFD two]</a>");
 }
 
 TEST(XmlParserTest, StopsWhenAsked)
@@ -179,13 +191,16 @@ TEST(XmlParserTest, ReadsTheDeclaredEncoding)
         bool isCodePage = false;
     } receiver;
     const std::string text = "\xCF\xF0\xE8\xE2\xE5\xF2"; // in cp1251; cp866 has other letters there
-    LVXMLParser parser(streamOf("<?xml version=\"1.0\" encoding=\"windows-1251\"?><a>" + text + "</a>"), &receiver,
-                       true, false);
-    ASSERT_TRUE(parser.detectFormat());
-    parser.parseDocument();
-    EXPECT_EQ(receiver.encoding, "windows-1251");
-    EXPECT_TRUE(receiver.isCodePage);
-    EXPECT_NE(receiver.text.find("[Привет]"), std::string::npos);
+    for (const char* declared : {"encoding=\"windows-1251\"", "encoding = 'windows-1251'"}) {
+        LVXMLParser parser(streamOf(std::string("<?xml version='1.0' ") + declared + "?><a>" + text + "</a>"),
+                           &receiver, true, false);
+        ASSERT_TRUE(parser.detectFormat());
+        EXPECT_EQ(receiver.encoding, "windows-1251") << declared;
+        parser.parseDocument();
+        EXPECT_TRUE(receiver.isCodePage);
+        EXPECT_NE(receiver.text.find("[Привет]"), std::string::npos);
+        receiver = {};
+    }
 }
 
 TEST(XmlParserTest, IgnoresADeclarationThatUtf16Disproves)

@@ -135,6 +135,8 @@ TEST(TextParserTest, FindsTheSameBookInEveryLayout)
          [](const Para& p) {
              return (p.isHeading ? "\n\n\n" : "") + wrapped(p.text, 70, std::string(32, ' ')) + "\n";
          }},
+        {"in wide lines",
+         [](const Para& p) { return (p.isHeading ? "\n\n\n" : "") + wrapped(p.text, 100, "") + "\n"; }},
         {"wrapped and indented, with centred headings",
          [](const Para& p) {
              return p.isHeading ? "\n" + std::string(35 - p.text.size() / 2, ' ') + p.text + "\n\n"
@@ -217,6 +219,23 @@ TEST(TextParserTest, FollowsTheLayoutOfTheLines)
          repeated("\t" + line + "\n- " + line + "\n", 8) + "\nTo buy:\n- milk\n* bread\n1. " + line + "\n2) eggs\n",
          repeated("<p>[" + line + " - " + line + "]</p>", 8) +
              "<p>[To buy:]</p><p>[- milk]</p><p>[* bread]</p><p>[1. " + line + "]</p><p>[2) eggs]</p>"},
+        {"quotations", repeated(line + "\n" + line + "\n\n", 6) + repeated("    " + line + "\n    " + line + "\n\n", 3),
+         repeated("<p>[" + line + " " + line + "]</p>", 9)},
+        {"only a short line ends a paragraph", repeated(line + "\n" + line + "\nat all.\n", 8),
+         repeated("<p>[" + line + " " + line + " at all.]</p>", 8)},
+        {"a new page in front of a heading",
+         repeated(line + "\n" + line + "\n\n", 6) + "\fCHAPTER II\n\n" + line + "\n",
+         repeated("<p>[" + line + " " + line + "]</p>", 6) + "<section><title><p>[CHAPTER II]</p></title><p>[" + line +
+             "]</p></section>"},
+        {"a program", repeated(line + "\n" + line + "\n\n", 6) + repeated("    printf(\"a\\n\");\n", 30),
+         repeated("<p>[" + line + " " + line + "]</p>", 6) + repeated("<p>[printf(\"a\\n\");]</p>", 30)},
+        {"Chinese", repeated("　　他从来没有听说过这样的事情，也从来没有\n见过这样的人。\n", 12),
+         repeated("<p>[他从来没有听说过这样的事情，也从来没有见过这样的人。]</p>", 12)},
+        {"verses between paragraphs",
+         repeated(line + "\n" + line + "\n\n", 12) +
+             repeated("      So long as men can breathe\n        Or eyes can see,\n      So long lives this\n\n", 2),
+         repeated("<p>[" + line + " " + line + "]</p>", 12) +
+             repeated("<p>[So long as men can breathe]</p><p>[Or eyes can see,]</p><p>[So long lives this]</p>", 2)},
         {"verses",
          repeated("So long as men can breathe\nOr eyes can see,\nSo long lives this,\nAnd this to thee.\n\n", 5),
          repeated("<p>[So long as men can breathe]</p><p>[Or eyes can see,]</p><p>[So long lives this,]</p>"
@@ -265,6 +284,8 @@ TEST(TextParserTest, FindsTitleAndAuthorsInTheFirstLine)
          "<author><first-name>[Jane]</first-name><middle-name></middle-name><last-name>[Austen]</last-name></author>"
          "<book-title>[Emma]</book-title>"},
         {"He came. He saw.\n", "<book-title></book-title>"},
+        {"It was a dark night. The wind blew and\nhowled.\n", "<book-title></book-title>"},
+        {"Chapter 1. The Beginning\n", "<book-title></book-title>"},
     };
     for (const auto& c : cases)
         EXPECT_EQ(titleInfoOf(c.text), c.titleInfo);

@@ -35,6 +35,18 @@ TEST(TextParserVariantsTest, ReadsExportedBookmarks)
                   "</section></body></FictionBook>");
 }
 
+TEST(TextParserVariantsTest, ReadsWhatOthersRefuseInItsEncoding)
+{
+    std::string text; // a greeting in cp1251, with a character that no text should hold
+    for (int i = 0; i < 20; ++i)
+        text += "\xCF\xF0\xE8\xE2\xE5\xF2, \xEA\xE0\xEA \xE4\xE5\xEB\xE0 \xF3 \xF2\xE5\xE1\xFF?\n\x01";
+    EventLog events;
+    LVTextRobustParser parser(streamOf(text), &events, false);
+    ASSERT_TRUE(parser.detectFormat());
+    ASSERT_TRUE(parser.parseDocument());
+    EXPECT_NE(events.text.find("Привет, как дела у тебя?"), std::string::npos);
+}
+
 TEST(TextParserVariantsTest, LeavesOtherTextsAlone)
 {
     for (const std::string& text :
