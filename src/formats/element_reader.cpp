@@ -1,6 +1,7 @@
 #include "formats/element_reader.h"
 
 #include "stream/parser/xml_parser.h"
+#include "stream/stream_fragment.h"
 #include "style/css/css_scan.h"
 
 namespace {
@@ -10,11 +11,13 @@ constexpr size_t kMaxAttributes = 64;
 
 } // namespace
 
-void ElementReader::readXml(const LVStreamRef& stream)
+void ElementReader::readXml(const LVStreamRef& stream, uint32_t limit)
 {
     if (!stream)
         return;
-    LVXMLParser parser(stream, this, /*allowXhtml=*/true, /*fb2Only=*/false);
+    const bool isTooLong = stream->GetLength() > limit;
+    LVXMLParser parser(isTooLong ? new LVStreamFragment(stream, 0, limit) : stream, this, /*allowXhtml=*/true,
+                       /*fb2Only=*/false);
     parser.detectFormat(); // for the encoding: what the file is, the book has said
     parser.parseDocument();
 }

@@ -10,7 +10,9 @@
 
 class ElementReader : public LVXMLParserCallback {
 public:
-    void readXml(const LVStreamRef& stream); // nothing for null
+    // Nothing for null. A list that unpacks to more than this is read so far; the text of a book goes on to its end.
+    static constexpr uint32_t kMaxListSize = 8 * 1024 * 1024;
+    void readXml(const LVStreamRef& stream, uint32_t limit = kMaxListSize);
 
 protected:
     virtual void startElement(std::u32string_view name) = 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/translation/translator.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/plain_text/tag_writer.h"
 
@@ -9,6 +10,7 @@ namespace {
 
 constexpr size_t kMaxNesting = 32;
 constexpr int kMaxSpan = 99;
+constexpr uint64_t kElementCost = 64; // in the budget
 
 // A line of the reader's page holds about half as much as one of a printed page, so indents shrink with it.
 constexpr int kTwipsPerTenthOfEm = 40;
@@ -166,7 +168,7 @@ void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks)
 {
     while (!top().hasContent && !text.empty() && isWhitespace(text[0]))
         text.remove_prefix(1);
-    if (marks & MarkHidden || text.empty())
+    if (marks & MarkHidden || text.empty() || !_budget.take(kElementCost + text.size() * sizeof(Char32)))
         return;
     top().hasContent = true;
     String32& run = inlineParent(marks).lastOrNew(Element()).text;
@@ -177,12 +179,13 @@ void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks)
 
 void FictionBookBuilder::addLineBreak()
 {
-    inlineParent(0).add(U"br");
+    if (_budget.take(kElementCost))
+        inlineParent(0).add(U"br");
 }
 
 void FictionBookBuilder::addImage(const String32& name)
 {
-    if (name.isEmpty())
+    if (name.isEmpty() || !_budget.take(kElementCost))
         return;
     top().hasContent = true;
     inlineParent(0).add(U"image").with(U"href", name);
@@ -190,11 +193,14 @@ void FictionBookBuilder::addImage(const String32& name)
 
 void FictionBookBuilder::addAnchor(const String32& id)
 {
-    top().paragraph.add(U"span").with(U"id", id);
+    if (_budget.take(kElementCost))
+        top().paragraph.add(U"span").with(U"id", id);
 }
 
 void FictionBookBuilder::addNoteReference(const String32& key)
 {
+    if (!_budget.take(kElementCost))
+        return;
     const size_t index = _noteIndexes.emplace(key, _notes.size()).first->second;
     if (index == _notes.size()) {
         Element& note = _notes.emplace_back(U"section").with(U"id", noteId(index));
@@ -251,7 +257,7 @@ void FictionBookBuilder::endParagraph(const Formatting& formatting, const ListIt
 // As text, before all that the paragraph has.
 void FictionBookBuilder::addLabel(const String32& label)
 {
-    if (std::ranges::all_of(label, isWhitespace))
+    if (std::ranges::all_of(label, isWhitespace) || _budget.isSpent())
         return;
     std::vector<Element>& parts = top().paragraph.children;
     parts.emplace(parts.begin())->text = label + U" ";
@@ -410,6 +416,8 @@ void FictionBookBuilder::spanColumns(Frame& table)
 
 void FictionBookBuilder::addCell(Frame& table, Element cell, const CellSpan& span)
 {
+    if (!_budget.take(kElementCost))
+        return;
     std::vector<Element>& rows = table.blocks.children;
     if (table.column == 0)
         rows.emplace_back(U"tr");
@@ -486,6 +494,8 @@ void FictionBookBuilder::finish()
         endParagraph({});
     dropEmptyLine();
     flush(0);
+    if (_budget.isSpent())
+        TagWriter(_receiver).element(U"p", translateToString32(kBookIsTooLarge).view());
     closeSectionsFrom(0);
     TagWriter(_receiver).close(U"body");
     writeNotes();

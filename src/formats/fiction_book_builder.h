@@ -6,6 +6,7 @@
 #include <map>
 #include <vector>
 
+#include "core/book_budget.h"
 #include "formats/office/formatting.h"
 #include "formats/office/list_numbering.h"
 #include "stream/parser/parser_callback.h"
@@ -120,6 +121,7 @@ private:
     void writeNotes();
 
     LVXMLParserCallback& _receiver;
+    BookBudget _budget; // of what was held back, since a paragraph or a table may be as long as the book
     String32 _title;
     bool _isBodyOpen = false;
     bool _isEmpty = true;

@@ -11,6 +11,7 @@
 #include "dom/document.h"
 #include "formats/book_parts.h"
 #include "stream/encoding/ascii_chars.h"
+#include "stream/stream_fragment.h"
 #include "stream/stream_tools.h"
 
 namespace {
@@ -53,6 +54,8 @@ JoinedBook::JoinedBook(const BookImport& book, ldomDocumentWriter& writer, std::
 LVXMLParserCallback* JoinedBook::beginPart(size_t index, bool isLinear)
 {
     reportProgress(index);
+    if (_writer.hasEnded())
+        return nullptr;
     if (_isRepeated[index]) {
         ZRLog::writeWarn("The part %s is listed twice", string32ToUtf8(_paths[index]).data());
         return nullptr;
@@ -173,6 +176,8 @@ LVStreamRef openPartForParsing(LVContainer& parts, const String32& path)
         ZRLog::writeError("The book has no part %s", string32ToUtf8(path).data());
         return nullptr;
     }
+    if (part->GetLength() > BookBudget::kBytes)
+        return new LVStreamFragment(part, 0, BookBudget::kBytes);
     if (part->GetLength() > kMaxPartInMemory)
         return part;
     const LVStreamRef copy = LVMemoryCopyOfStream(part);

@@ -1,5 +1,6 @@
 #include "core/doc_properties.h"
 #include "formats/book_parts.h"
+#include "formats/chm/chm_directory.h"
 #include "formats/chm/chm_import.h"
 #include "opened_book.h"
 #include "support/shared_files.h"
@@ -101,6 +102,23 @@ TEST(ChmBook, WithAWindowOfNoSizeNeverReachesTheLibrary)
     };
     EXPECT_TRUE(opens(2));
     EXPECT_FALSE(opens(0));
+}
+
+// It reads each packed block into a buffer of 38912 bytes, as long as the reset table says that the block is.
+TEST(ChmBook, AsksTheLibraryForNoBlockThatIsLargerThanItsBuffer)
+{
+    const auto soundBlocks = [](const std::vector<uint64_t>& edges) {
+        std::string table = number(2) + number(edges.size() - 1) + number(8) + number(40) + number(0, 8) +
+                            number(edges.back(), 8) + number(kChmBlockSize, 8);
+        for (size_t i = 0; i + 1 < edges.size(); ++i)
+            table += number(edges[i], 8);
+        const std::string path = "::DataSpace/Storage/MSCompressed/Transform/{7FC28940-9D31-11D0-9B27-00A0C91E9C7C}/"
+                                 "InstanceData/ResetTable";
+        return readChmDirectory(streamOf(makeChm({{path, table}}))).compression.isSoundBlock;
+    };
+    EXPECT_EQ(soundBlocks({0, 38912, 38912 + 38913, 80000}), (std::vector<bool>{true, false, true}));
+    EXPECT_EQ(soundBlocks({0, 50, 40}), (std::vector<bool>{true, false}));
+    EXPECT_EQ(soundBlocks({50, 0, 38913}), (std::vector<bool>{false, false}));
 }
 
 TEST(ChmBook, IsReadThroughItsIndexUnlessThatLeadsNowhereOrInACircle)

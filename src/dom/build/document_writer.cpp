@@ -9,6 +9,7 @@
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/text/string_convert.h"
+#include "core/translation/translator.h"
 #include "dom/build/head_styles.h"
 #include "dom/document.h"
 #include "render/mathml/math_building.h"
@@ -20,6 +21,8 @@
 #include "style/render_method.h"
 
 namespace {
+
+constexpr int kMaxAttributes = 1000; // of an element: each is compared with those before it
 
 bool isMissing(const Char32* name)
 {
@@ -86,7 +89,7 @@ void ldomDocumentWriter::OnParseEnd()
 void ldomDocumentWriter::openRoot()
 {
     if (!_current)
-        _current = &_openElements.emplace_back(_document, NamespaceId::none, 0, nullptr, false);
+        _current = &_openElements.emplace_back(_document, _budget, NamespaceId::none, 0, nullptr, false);
 }
 
 ldomNode* ldomDocumentWriter::pushElement(const Char32* prefix, uint16_t nameId, bool beforeLast)
@@ -97,7 +100,7 @@ ldomNode* ldomDocumentWriter::pushElement(const Char32* prefix, uint16_t nameId,
     if (nameId == ElementId::body && currentId() == ElementId::DocFragment)
         _current->applyNodeStylesheet();
 
-    _current = &_openElements.emplace_back(_document, namespaceId(prefix), nameId, _current, beforeLast);
+    _current = &_openElements.emplace_back(_document, _budget, namespaceId(prefix), nameId, _current, beforeLast);
     _callbackFlags = _current->textFlags();
     if (nameId == ElementId::body)
         assignBodyRole();
@@ -167,6 +170,8 @@ uint16_t ldomDocumentWriter::namespaceId(const Char32* prefix) const
 
 ldomNode* ldomDocumentWriter::OnTagOpen(const Char32* prefix, const Char32* name)
 {
+    if (hasEnded())
+        return nullptr;
     const uint16_t nameId = elementIdForTag(name);
     beforeStartTag(nameId);
     return pushElement(prefix, nameId, false);
@@ -180,10 +185,13 @@ void ldomDocumentWriter::beforeStartTag(uint16_t nameId)
 
 void ldomDocumentWriter::OnTagAttribute(const Char32* prefix, const Char32* name, const Char32* value)
 {
-    if (!_current)
+    if (!_current || currentNode()->attributeCount() >= kMaxAttributes)
+        return;
+    const Char32* text = value ? value : U"";
+    if (!_budget.take(sizeof(ldomAttributeEntry) + std::u32string_view(text).size() * sizeof(Char32)))
         return;
     const uint16_t attributeId = isMissing(name) ? 0 : _document->attributeIdForName(name);
-    currentNode()->assignAttribute(namespaceId(prefix), attributeId, value ? value : U"");
+    currentNode()->assignAttribute(namespaceId(prefix), attributeId, text);
 }
 
 void ldomDocumentWriter::OnTagBody()
@@ -254,7 +262,7 @@ void ldomDocumentWriter::afterEndTag(uint16_t nameId)
 void ldomDocumentWriter::OnTextData(const Char32* chars, int length, uint32_t flags)
 {
     const std::u32string_view text(chars, size_t(length));
-    if (!_current || captureHeadStyle(text) || isDroppedWhiteSpace(text, flags))
+    if (hasEnded() || !_current || captureHeadStyle(text) || isDroppedWhiteSpace(text, flags))
         return;
     if (isInMath())
         addMathText(text);
@@ -279,12 +287,38 @@ void ldomDocumentWriter::addMathText(std::u32string_view text)
 
 bool ldomDocumentWriter::OnBinaryObject(const String32& name, const uint8_t* bytes, int size)
 {
-    return _document->addBlob(bytes, size, name);
+    return _budget.take(uint64_t(std::max(size, 0))) && _document->addBlob(bytes, size, name);
 }
 
 void ldomDocumentWriter::OnDocumentProperty(const Char8* name, const Char8* value)
 {
     _document->docProps()->putCharsText(name, value);
+}
+
+// -- the end of a book that grows without measure ---------------------------------------------------------------------
+
+bool ldomDocumentWriter::hasEnded()
+{
+    if (!_hasEnded && _budget.isSpent())
+        endBook();
+    return _hasEnded;
+}
+
+void ldomDocumentWriter::endBook()
+{
+    _hasEnded = true;
+    ZRLog::writeError("The book unpacks to more than the reader can hold: the rest is left out");
+    while (_current && currentId() != ElementId::body && currentId() != ElementId::section)
+        closeCurrent();
+    if (_current) {
+        pushElement(U"", ElementId::p, false);
+        completeStartTag();
+        _current->addText(translateToString32(kBookIsTooLarge).view());
+    }
+    while (_current)
+        closeCurrent();
+    if (_parser)
+        _parser->requestStop();
 }
 
 // -- the styles of an HTML head ---------------------------------------------------------------------------------------
@@ -293,7 +327,8 @@ bool ldomDocumentWriter::captureHeadStyle(std::u32string_view text)
 {
     if (!isInHeadElement(ElementId::style))
         return false;
-    _headStyleText.append(text);
+    if (_budget.take(text.size()))
+        _headStyleText.append(text);
     return true;
 }
 

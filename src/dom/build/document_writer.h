@@ -7,6 +7,7 @@
 #include <deque>
 #include <string_view>
 
+#include "core/book_budget.h"
 #include "core/text/string_list.h"
 #include "dom/build/element_builder.h"
 #include "stream/parser/parser_callback.h"
@@ -36,6 +37,10 @@ public:
     bool OnBinaryObject(const String32& name, const uint8_t* bytes, int size) override;
     void OnDocumentProperty(const Char8* name, const Char8* value) override;
 
+    BookBudget& budget() { return _budget; } // of the nodes and objects that the book is made of
+    // Whether that is used up. The book then ends here, with a paragraph that says so.
+    bool hasEnded();
+
     ldomDocument* document() const { return _document; }
     ldomNode* currentNode() const { return _current ? _current->builtNode() : nullptr; } // the innermost open element
 
@@ -60,6 +65,7 @@ protected:
     void addMathText(std::u32string_view text);
 
     ldomDocument* _document;
+    BookBudget _budget;
     ldomElementBuilder* _current = nullptr;
     uint32_t _callbackFlags = 0;
 
@@ -72,9 +78,11 @@ private:
     void completeStartTag();
     bool pushBookStylesheet();
     void finishStyles();
+    void endBook();
 
     std::deque<ldomElementBuilder> _openElements; // in the order of their start tags
     bool _headerOnly;
+    bool _hasEnded = false;
     uint16_t _stopElementId = 0;
     bool _firstBodyPending = true;
     int _stylesheetsPushed = 0;

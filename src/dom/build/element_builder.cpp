@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/book_budget.h"
 #include "dom/document.h"
 #include "dom/dom_versions.h"
 #include "stream/encoding/ascii_chars.h"
@@ -14,6 +15,14 @@ namespace {
 // Sections that lie deeper have lost their end tags, and the path of each would take kilobytes.
 constexpr int kMaxTocDepth = 64;
 
+// In the budget: an element with its box and its style, a text without its characters.
+constexpr uint64_t kElementCost = 64;
+constexpr uint64_t kTextCost = 32;
+constexpr uint64_t kTocEntryCost = 512;
+// A paragraph is laid out in one piece. One that is longer than any of a usual book costs what that takes a character.
+constexpr size_t kMaxUsualParagraph = 1024 * 1024;
+constexpr uint64_t kLayoutCost = 32;
+
 ldomNode* addElement(ldomNode& parent, uint16_t namespaceId, uint16_t nameId, bool beforeLast)
 {
     return parent.addChildElement(beforeLast ? parent.childCount() - 1 : -1, namespaceId, nameId);
@@ -21,15 +30,16 @@ ldomNode* addElement(ldomNode& parent, uint16_t namespaceId, uint16_t nameId, bo
 
 } // namespace
 
-ldomElementBuilder::ldomElementBuilder(ldomDocument* document, uint16_t namespaceId, uint16_t nameId,
-                                       ldomElementBuilder* parent, bool beforeLast)
-    : _parentBuilder(parent), _document(document),
+ldomElementBuilder::ldomElementBuilder(ldomDocument* document, BookBudget& budget, uint16_t namespaceId,
+                                       uint16_t nameId, ldomElementBuilder* parent, bool beforeLast)
+    : _parentBuilder(parent), _document(document), _budget(budget),
       _builtNode(parent ? addElement(*parent->_builtNode, namespaceId, nameId, beforeLast) : document->rootElement()),
       _nameId(nameId)
 {
     if (!parent)
         return;
     const ElementDefaultProps* defaults = _builtNode->elementDefaults();
+    _budget.take(kElementCost);
     _depth = parent->_depth + 1;
     _allowText = !defaults || defaults->allowText;
     _isMath = parent->_isMath || nameId == ElementId::math;
@@ -80,11 +90,30 @@ void ldomElementBuilder::addText(std::u32string_view text, bool beforeLast)
     const bool dropsWhiteSpace = _isBlock && !(_textFlags & TF_PRE);
     if (text.empty() || (dropsWhiteSpace && std::ranges::all_of(text, isWhitespace) && _builtNode->childCount() == 0))
         return;
+    chargeText(text.size());
     _builtNode->appendChildChars(text.data(), int(text.size()), beforeLast);
+}
+
+void ldomElementBuilder::chargeText(size_t length)
+{
+    ldomElementBuilder& paragraph = nearestBlock();
+    paragraph._paragraphLength += length;
+    const bool isHuge = paragraph._paragraphLength > kMaxUsualParagraph && _isStyled && !_isHidden;
+    _budget.take(kTextCost + length * (isHuge ? kLayoutCost : 1));
+}
+
+ldomElementBuilder& ldomElementBuilder::nearestBlock()
+{
+    ldomElementBuilder* record = this;
+    while (!record->_isBlock && record->_parentBuilder)
+        record = record->_parentBuilder;
+    return *record;
 }
 
 void ldomElementBuilder::finish()
 {
+    if (_isBlock && _parentBuilder)
+        _parentBuilder->nearestBlock()._paragraphLength = 0;
     addTocEntry();
     if (!_document->hasDefaultStyle())
         return;
@@ -128,7 +157,7 @@ void ldomElementBuilder::addTocEntry()
     TocEntry* parentEntry = _parentBuilder->_tocEntry;
     if (!parentEntry && _nameId == ElementId::body)
         parentEntry = _document->toc();
-    if (parentEntry)
+    if (parentEntry && _budget.take(kTocEntryCost))
         _tocEntry = parentEntry->addChild(sectionTitleText(_builtNode), ldomXPointerBase(_builtNode, 0), getPath());
 }
 

@@ -7,6 +7,7 @@
 
 #include "core/text/string_classes.h"
 
+class BookBudget;
 class TocEntry;
 class ldomDocument;
 class ldomNode;
@@ -14,8 +15,8 @@ class ldomNode;
 class ldomElementBuilder {
 public:
     // Without a parent, the record of the root. `beforeLast` puts the element in front of the parent's last child.
-    ldomElementBuilder(ldomDocument* document, uint16_t namespaceId, uint16_t nameId, ldomElementBuilder* parent,
-                       bool beforeLast);
+    ldomElementBuilder(ldomDocument* document, BookBudget& budget, uint16_t namespaceId, uint16_t nameId,
+                       ldomElementBuilder* parent, bool beforeLast);
     ldomElementBuilder(const ldomElementBuilder&) = delete;
     ldomElementBuilder& operator=(const ldomElementBuilder&) = delete;
 
@@ -50,10 +51,13 @@ private:
     static constexpr int kNoChild = -1;
 
     void applyOldTextRules();
+    void chargeText(size_t length);
+    ldomElementBuilder& nearestBlock(); // this one or around it
     void finishAfterChild();
 
     ldomElementBuilder* _parentBuilder;
     ldomDocument* _document;
+    BookBudget& _budget;
     ldomNode* _builtNode;
     TocEntry* _tocEntry = nullptr; // the sections inside go below it
     String32 _cachedPath;
@@ -62,6 +66,7 @@ private:
     int _rank = 0;         // of a section or a body among its namesakes, from 1
     int _sectionCount = 0; // of the children
     int _bodyCount = 0;
+    size_t _paragraphLength = 0; // of a block: the text since the last block inside it
     bool _allowText = false;
     bool _isSection = false;
     bool _isMath = false;

@@ -1,5 +1,7 @@
 #include "dom/build/fragment_writer.h"
 
+#include <algorithm>
+
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/text/string_convert.h"
@@ -9,6 +11,7 @@
 namespace {
 
 constexpr int kExpectedPartCount = 100;
+constexpr int kMaxHeadStyles = 1024 * 1024; // characters; those of real books have thousands
 
 String32 idInPart(const String32& partPrefix, const String32& id)
 {
@@ -174,7 +177,7 @@ void ldomDocumentFragmentWriter::OnTagClose(const Char32* prefix, const Char32* 
 void ldomDocumentFragmentWriter::OnTextData(const Char32* text, int length, uint32_t flags)
 {
     if (_headElement == HeadElement::Style)
-        _headStyleText.appendCharsN(text, length);
+        _headStyleText.appendCharsN(text, std::min(length, kMaxHeadStyles - _headStyleText.length()));
     else if (_insideContent)
         _parentWriter->OnTextData(text, length, flags);
 }

@@ -87,7 +87,7 @@ bool ldomDocumentWriterFilter::checkStartTagComplete(const char* event, const Ch
 
 ldomNode* ldomDocumentWriterFilter::OnTagOpen(const Char32* prefix, const Char32* name)
 {
-    if (!checkStartTagComplete("OnTagOpen", name))
+    if (!checkStartTagComplete("OnTagOpen", name) || hasEnded())
         return nullptr;
     const uint16_t writtenId = elementIdForTag(name);
     const bool isLibraryForm = startsLegacyPage(writtenId);
@@ -203,7 +203,7 @@ void ldomDocumentWriterFilter::noteHeadTitle()
 void ldomDocumentWriterFilter::OnTextData(const Char32* chars, int length, uint32_t flags)
 {
     const std::u32string_view text(chars, size_t(length));
-    if (captureHeadStyle(text))
+    if (hasEnded() || captureHeadStyle(text))
         return;
     const bool isBlank = std::ranges::all_of(text, isWhitespace);
     if (!_usesHtmlRules)

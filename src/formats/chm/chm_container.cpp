@@ -47,7 +47,7 @@ LVContainerRef ChmContainer::open(const LVStreamRef& file)
 {
     const ChmDirectory directory = readChmDirectory(file);
     const auto unpacker =
-        directory.entries.empty() ? nullptr : std::make_shared<ChmUnpacker>(file, directory.blocksPerReset);
+        directory.entries.empty() ? nullptr : std::make_shared<ChmUnpacker>(file, directory.compression);
     if (!unpacker || !unpacker->isOpen()) {
         ZRLog::writeError("%s is no sound CHM file", file->nameForLog().data());
         return nullptr;

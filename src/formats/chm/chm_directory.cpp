@@ -137,19 +137,46 @@ uint32_t blocksPerResetIn(std::string_view data)
     return isSound ? uint32_t(interval / (window / 2) * windowsPerReset) : 0;
 }
 
-bool readCompression(const LVStreamRef& file, uint64_t filesOffset, const ChmEntry& entry, uint32_t& blocksPerReset)
+// The reset table: at 4 the number of blocks, at 12 the offset of the list of their starts, at 24 where the last one
+// ends. Whatever the list says, the library reads a block into a buffer that is larger than unpacked data by so much.
+std::vector<bool> soundBlocksIn(const LVStreamRef& file, uint64_t resetTable)
+{
+    constexpr uint64_t kHeaderSize = 40;
+    constexpr uint64_t kMaxPackedBlockSize = kChmBlockSize + 6144;
+    const std::string header = readRange(file, resetTable, kHeaderSize);
+    if (littleEndianAt(header, 32, 8) != kChmBlockSize)
+        return {};
+    const uint64_t count = littleEndianAt(header, 4, 4);
+    std::string edges = readRange(file, resetTable + littleEndianAt(header, 12, 4), count * 8);
+    if (edges.size() != count * 8)
+        return {};
+    edges += header.substr(24, 8);
+
+    std::vector<bool> isSound;
+    for (size_t at = 0; at < count * 8; at += 8) {
+        const uint64_t start = littleEndianAt(edges, at, 8);
+        const uint64_t end = littleEndianAt(edges, at + 8, 8);
+        isSound.push_back(start <= end && end - start <= kMaxPackedBlockSize);
+    }
+    return isSound;
+}
+
+// False when the library could stumble over the entry. Which of two reset tables it takes depends on the index.
+bool readCompression(const LVStreamRef& file, uint64_t filesOffset, const ChmEntry& entry, ChmCompression& compression)
 {
     constexpr uint64_t kMaxControlDataSize = 256;
-    constexpr uint64_t kResetTableHeaderSize = 40;
     if (strcasecmp(entry.path.c_str(), kControlData) == 0) {
         if (entry.isCompressed || entry.length > kMaxControlDataSize)
             return false;
-        blocksPerReset = blocksPerResetIn(readRange(file, filesOffset + entry.start, entry.length));
-        return blocksPerReset > 0;
+        compression.blocksPerReset = blocksPerResetIn(readRange(file, filesOffset + entry.start, entry.length));
+        return compression.blocksPerReset > 0;
     }
-    if (strcasecmp(entry.path.c_str(), kResetTable) == 0)
-        return littleEndianAt(readRange(file, filesOffset + entry.start, kResetTableHeaderSize), 32, 8) ==
-               kChmBlockSize;
+    if (strcasecmp(entry.path.c_str(), kResetTable) == 0) {
+        if (entry.isCompressed || !compression.isSoundBlock.empty())
+            return false;
+        compression.isSoundBlock = soundBlocksIn(file, filesOffset + entry.start);
+        return !compression.isSoundBlock.empty();
+    }
     return true;
 }
 
@@ -166,7 +193,7 @@ ChmDirectory readChmDirectory(const LVStreamRef& file)
     if (!readPages(readRange(file, offset, length), directory.entries))
         return {};
     for (const ChmEntry& entry : directory.entries) {
-        if (!readCompression(file, filesOffset, entry, directory.blocksPerReset))
+        if (!readCompression(file, filesOffset, entry, directory.compression))
             return {};
     }
     return directory;

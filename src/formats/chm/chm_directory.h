@@ -16,12 +16,18 @@ struct ChmEntry {
     uint64_t length = 0;
 };
 
-struct ChmDirectory {
-    std::vector<ChmEntry> entries;
-    uint32_t blocksPerReset = 1; // of the packed files: how many follow each other before one needs none before it
+constexpr uint32_t kChmBlockSize = 0x8000; // of unpacked data
+
+// Of the packed files.
+struct ChmCompression {
+    uint32_t blocksPerReset = 1;    // how many follow each other before one needs none before it
+    std::vector<bool> isSoundBlock; // by number: whether the library may be asked for it
 };
 
-constexpr uint32_t kChmBlockSize = 0x8000; // of unpacked data
+struct ChmDirectory {
+    std::vector<ChmEntry> entries;
+    ChmCompression compression;
+};
 
 ChmDirectory readChmDirectory(const LVStreamRef& file); // without entries when it is damaged
 

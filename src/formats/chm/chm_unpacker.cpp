@@ -8,7 +8,6 @@
 #include <unistd.h>
 
 #include "core/text/string_convert.h"
-#include "formats/chm/chm_directory.h"
 #include "stream/file_stream.h"
 #include "stream/open_path.h"
 #include "stream/stream_tools.h"
@@ -25,8 +24,8 @@ public:
 
 } // namespace
 
-ChmUnpacker::ChmUnpacker(const LVStreamRef& file, uint32_t blocksPerReset)
-    : _library(nullptr, chm_close), _blocksPerReset(blocksPerReset)
+ChmUnpacker::ChmUnpacker(const LVStreamRef& file, ChmCompression compression)
+    : _library(nullptr, chm_close), _compression(std::move(compression))
 {
     // The library opens nothing but paths, so a book that is no file of its own becomes one in memory.
     if (dynamic_cast<LVFileStream*>(file.get())) {
@@ -67,6 +66,10 @@ uint32_t ChmUnpacker::read(bool isCompressed, uint32_t position, uint8_t* bytes,
 
 uint32_t ChmUnpacker::retrieve(bool isCompressed, uint32_t position, uint8_t* bytes, uint32_t count)
 {
+    const std::vector<bool>& isSoundBlock = _compression.isSoundBlock;
+    const uint32_t block = position / kChmBlockSize;
+    if (isCompressed && (block >= isSoundBlock.size() || !isSoundBlock[block]))
+        return 0;
     const ClearedMemory window;
     chmUnitInfo unit = {};
     unit.space = isCompressed ? CHM_COMPRESSED : CHM_UNCOMPRESSED;
@@ -77,7 +80,7 @@ uint32_t ChmUnpacker::retrieve(bool isCompressed, uint32_t position, uint8_t* by
 
 bool ChmUnpacker::isLost(uint32_t block) const
 {
-    const auto lost = _lostBlocks.find(block / _blocksPerReset);
+    const auto lost = _lostBlocks.find(block / _compression.blocksPerReset);
     return lost != _lostBlocks.end() && block >= lost->second;
 }
 
@@ -85,10 +88,10 @@ bool ChmUnpacker::isLost(uint32_t block) const
 void ChmUnpacker::noteLostBlock(uint32_t block)
 {
     uint8_t byte;
-    uint32_t lost = block - block % _blocksPerReset;
+    uint32_t lost = block - block % _compression.blocksPerReset;
     openLibrary();
     while (lost < block && retrieve(true, lost * kChmBlockSize, &byte, 1) > 0)
         ++lost;
     openLibrary();
-    _lostBlocks[block / _blocksPerReset] = lost;
+    _lostBlocks[block / _compression.blocksPerReset] = lost;
 }

@@ -5,14 +5,13 @@
 #include <map>
 #include <memory>
 
-#include "stream/stream.h"
+#include "formats/chm/chm_directory.h"
 
 struct chmFile;
 
 class ChmUnpacker {
 public:
-    // blocksPerReset as in ChmDirectory.
-    ChmUnpacker(const LVStreamRef& file, uint32_t blocksPerReset);
+    ChmUnpacker(const LVStreamRef& file, ChmCompression compression);
     ~ChmUnpacker();
     ChmUnpacker(const ChmUnpacker&) = delete;
     ChmUnpacker& operator=(const ChmUnpacker&) = delete;
@@ -31,6 +30,6 @@ private:
     int _copy = -1; // of a book that is no file of its own
     String8 _path;
     std::unique_ptr<chmFile, void (*)(chmFile*)> _library;
-    const uint32_t _blocksPerReset;
+    const ChmCompression _compression;
     std::map<uint32_t, uint32_t> _lostBlocks; // by the reset before it, the first that can't be unpacked
 };

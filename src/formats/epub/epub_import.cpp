@@ -80,7 +80,7 @@ void importPart(LVContainer& parts, const EpubItem& item, LVXMLParserCallback& p
         return;
     if (item.isSvg()) {
         SvgImageReader svg;
-        svg.readXml(stream);
+        svg.readXml(stream, 4 * ElementReader::kMaxListSize); // it may hold its pictures
         writePictures(svg.images, part);
     } else {
         parseMarkup(stream, part);

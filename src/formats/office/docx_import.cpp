@@ -41,7 +41,7 @@ public:
     {
     }
 
-    void read() { readXml(_part.openContent()); }
+    void read() { readXml(_part.openContent(), BookBudget::kBytes); }
 
 private:
     // A field is an instruction and the result that Word has shown for it; it may run over many runs.

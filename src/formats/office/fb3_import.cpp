@@ -72,7 +72,7 @@ class BodyReader : public ElementReader {
 public:
     BodyReader(PackagePart part, LVXMLParserCallback& writer) : _part(std::move(part)), _writer(writer) {}
 
-    void read() { readXml(_part.openContent()); }
+    void read() { readXml(_part.openContent(), BookBudget::kBytes); }
 
 private:
     void startElement(Name name) override;

@@ -244,7 +244,7 @@ ImportResult importOdtBook(const BookImport& book)
     if (!book.headerOnly) {
         TextReader reader(builder);
         reader.readXml(parts.OpenItemStream(U"styles.xml", OpenRead));
-        reader.readXml(content);
+        reader.readXml(content, BookBudget::kBytes);
     }
     builder.finish();
     return builder.isEmpty() && !book.headerOnly ? ImportResult::Damaged : ImportResult::Done;

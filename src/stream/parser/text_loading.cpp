@@ -6,6 +6,7 @@
 namespace {
 
 constexpr int kPieceLength = 4096;
+constexpr int kMaxTextLength = 4 * 1024 * 1024; // a packed file may have any length; the rest is left out
 
 // The text side of a parser, without anything to parse.
 class WholeTextReader final : public LVTextFileBase {
@@ -35,7 +36,7 @@ bool WholeTextReader::detectFormat()
 bool WholeTextReader::parseDocument()
 {
     bool isLineEnded = true;
-    while (hasChar()) {
+    while (hasChar() && _text.length() < kMaxTextLength) {
         String32 piece;
         bool isAtLineStart = isLineEnded;
         isLineEnded = readLinePiece(kPieceLength, piece);

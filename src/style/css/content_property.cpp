@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int kMaxEscapeDigits = 6;
+constexpr int kMaxGeneratedText = 10000; // characters: an attribute of any length may be named any number of times
 constexpr Char32 kReplacementChar = 0xFFFD;
 constexpr Char32 kImageStandIn = 0x2B26; // a white diamond
 
@@ -194,7 +195,7 @@ String32 ldomNode::getContentPropertyText() const
         return {};
 
     String32 text;
-    for (std::u32string_view rest = record->content.view(); !rest.empty();) {
+    for (std::u32string_view rest = record->content.view(); !rest.empty() && text.length() < kMaxGeneratedText;) {
         const Item item = takeItem(rest);
         if (item.kind == kContentString)
             text.append(item.text);
@@ -203,6 +204,7 @@ String32 ldomNode::getContentPropertyText() const
         else if (item.kind == kContentImage)
             text.append(kImageStandIn);
     }
+    text = text.substr(0, kMaxGeneratedText);
     if (record->whiteSpace <= WhiteSpace::NoWrap)
         text.compactSpaces(true, true, false);
     return text;

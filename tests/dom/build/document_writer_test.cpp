@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "dom/build/html_filter.h"
 #include "dom/build/parse_document.h"
 #include "stream/parser/xml_parser.h"
 #include "support/parsed_document.h"
@@ -37,6 +38,33 @@ TEST(DocumentWriter, BuildsWhatTheTagsSay)
         const auto document = parseXml(xml);
         EXPECT_EQ(xmlDump(document), tree);
         EXPECT_EQ(document->mutableElementCount(), 0) << xml;
+    }
+}
+
+template <class Writer>
+std::string treeWithBudget(uint64_t budget, const std::string& text)
+{
+    const auto document = emptyDocument();
+    {
+        Writer writer(document.get());
+        writer.budget().take(BookBudget::kBytes - budget);
+        LVXMLParser parser(streamOf(text), &writer, true, false);
+        parser.selectEncoding(U"utf-8");
+        parser.parseDocument();
+    }
+    return xmlDump(document);
+}
+
+TEST(DocumentWriter, EndsABookWhereItsBudgetDoes)
+{
+    std::string text = "<html><body><table><tr><td>";
+    for (int i = 0; i < 100; ++i)
+        text += "<p>One</p>";
+    for (const auto treeOf : {treeWithBudget<ldomDocumentWriter>, treeWithBudget<ldomDocumentWriterFilter>}) {
+        const std::string tree = treeOf(1000, text);
+        EXPECT_TRUE(tree.ends_with("</table><p>This book is too large: the rest is left out</p></body></html>"))
+            << tree;
+        EXPECT_LT(tree.size(), 500u);
     }
 }
 

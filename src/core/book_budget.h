@@ -1,0 +1,26 @@
+// What one book may unpack and hold. A small file can grow without end when it is unpacked: where this is used up, the
+// book ends. The largest known one, of 11 MB packed, takes two fifths of it.
+#pragma once
+
+#include <cstdint>
+
+#include "core/translation/translator.h"
+
+// What its last paragraph then says, translated.
+inline constexpr const char* kBookIsTooLarge = N_("This book is too large: the rest is left out");
+
+class BookBudget {
+public:
+    static constexpr uint32_t kBytes = 256 * 1024 * 1024;
+
+    // False when so much is no longer there. Nothing is left from then on.
+    bool take(uint64_t bytes)
+    {
+        _left = bytes < _left ? _left - bytes : 0;
+        return !isSpent();
+    }
+    bool isSpent() const { return _left == 0; }
+
+private:
+    uint64_t _left = kBytes;
+};
