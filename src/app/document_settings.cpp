@@ -14,10 +14,12 @@ namespace {
 
 constexpr int kInfoPageFontSize = 26;
 
+constexpr int kWarningMs = 4000;
+constexpr const char* kHistoryWarning = N_("Could not save reading position and bookmarks. Changes may be lost.");
+
 // Saves are tried again every few seconds: the reader is told of the first failure only.
 bool recordSave(bool isSaved, bool& lastSaveFailed, const char* warning)
 {
-    constexpr int kWarningMs = 4000;
     const bool wasTold = std::exchange(lastSaveFailed, !isSaved);
     if (!isSaved && !wasTold)
         showMessage(ICON_WARNING, translateUiText(warning), kWarningMs);
@@ -41,6 +43,7 @@ bool V3DocViewWin::readSettingsFile(const String32& path)
     _docview->fillDefaultProps(_props);
     setDefaultTapZoneActions(_props);
     putInForce(_props);
+    _fileState.rememberSettings(*_docview, _props);
     return isFound;
 }
 
@@ -105,7 +108,10 @@ bool V3DocViewWin::loadHistory(const String32& path)
 {
     ZRLog::writeTrace("V3DocViewWin::loadHistory( %s )", string32ToUtf8(path).data());
     _historyFile = path;
-    return _fileState.loadHistoryFile(*_docview, path);
+    const bool isRead = _fileState.loadHistoryFile(*_docview, path);
+    if (_fileState.isHistoryUnread())
+        showMessage(ICON_WARNING, translateUiText(N_("Could not read reading positions and bookmarks.")), kWarningMs);
+    return isRead;
 }
 
 bool V3DocViewWin::saveHistory(const String32& path, bool exportBookmarks)
@@ -122,11 +128,13 @@ bool V3DocViewWin::saveHistory(const String32& path, bool exportBookmarks)
     // After the place, which matters more when the time or the disk runs out.
     if (exportBookmarks && !name.isEmpty()) {
         ZRLog::writeDebug("Exporting bookmarks to %s", string32ToUtf8(_notesDir).data());
-        _docview->exportBookmarks(_notesDir);
+        const bool isExported = _docview->exportBookmarks(_notesDir);
+        const ZRHistoryEntry* book = _docview->history().getRecord(_docview->fileName(), _docview->fileSize());
+        recordSave(isExported || !book || !book->hasNotes(), _notesExportFailed, N_("Could not export the notes."));
     }
     ZRLog::writeInfo("V3DocViewWin::saveHistory(%s)", name.data());
-    return recordSave(isSaved, _historySaveFailed,
-                      N_("Could not save reading position and bookmarks. Changes may be lost."));
+    recordSave(!_docview->isBookCutShort(), _placeIsLost, kHistoryWarning);
+    return recordSave(isSaved, _historySaveFailed, kHistoryWarning);
 }
 
 bool V3DocViewWin::saveHistoryAndSettings(bool exportBookmarks)

@@ -11,6 +11,7 @@
 #include "core/paths.h"
 #include "core/setting_keys.h"
 #include "core/text/string_convert.h"
+#include "core/translation/translator.h"
 #include "graphics/images/image_factory.h"
 #include "stream/stream_tools.h"
 #include "style/css/style_sheet_import.h"
@@ -169,6 +170,12 @@ void V3DocViewWin::OnLoadFileFailed(const String32& reason)
 {
     if (!(reason == kCannotOpenDocument))
         showMessage(ICON_WARNING, string32ToUtf8(reason).data());
+}
+
+void V3DocViewWin::OnLoadFileCutShort()
+{
+    constexpr int kWarningMs = 4000;
+    showMessage(ICON_WARNING, translateUiText(N_("A part of this book could not be read.")), kWarningMs);
 }
 
 void V3DocViewWin::OnLoadFileFirstPagesReady()

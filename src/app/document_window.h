@@ -37,6 +37,7 @@ public:
     void OnLoadFileProgress(int percent) override;
     void OnLoadFileFirstPagesReady() override;
     void OnLoadFileFailed(const String32& reason) override;
+    void OnLoadFileCutShort() override;
     void OnFormatBegin() override;
     void OnFormatProgress(int percent) override;
     void OnFormatDone() override;
@@ -55,7 +56,9 @@ public:
     // Of a run of failures the reader is told once.
     bool saveSettings(const String32& path = {});
     bool saveHistory(const String32& path = {}, bool exportBookmarks = true);
-    bool saveHistoryAndSettings(bool exportBookmarks);                               // false without a book
+    bool saveHistoryAndSettings(bool exportBookmarks); // false without a book
+    // The history as it was brought up to date last: for an end in which the book can't be asked any more.
+    void saveHistoryAsItIs() { (void)_fileState.writeHistoryFile(*_docview, _historyFile); }
     bool hasFailedSave() const { return _settingsSaveFailed || _historySaveFailed; } // the last one of either file
     const String32& settingsFile() const { return _settingsFile; }
 
@@ -102,6 +105,8 @@ private:
     SettingsFileState _fileState;
     bool _settingsSaveFailed = false;
     bool _historySaveFailed = false;
+    bool _notesExportFailed = false;
+    bool _placeIsLost = false; // of a book that could not be read to its end
     time_t _loadStartTime = 0;
 };
 

@@ -1,10 +1,12 @@
 #include "app/key_map_loading.h"
 
+#include "app/built_in_keys.h"
 #include "core/files.h"
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/text/string_convert.h"
 #include "gui/window_manager.h"
+#include "stream/stream_tools.h"
 
 namespace {
 
@@ -37,4 +39,14 @@ bool loadKeyMaps(ZRGUIWindowManager* windowManager, const char* keyMapFile, cons
         ZRLog::writeError("keymap files keydefs.ini and keymaps.ini were not found! "
                           "please place them to ~/.zrengine or /etc/zrq");
     return isLoaded;
+}
+
+void loadBuiltInKeyMaps(ZRGUIWindowManager& windowManager)
+{
+    const auto streamOf = [](std::string_view text) {
+        return LVMemoryStreamFor(text.data(), uint32_t(text.size()), false, OpenRead);
+    };
+    KeyAcceleratorTableList tables;
+    tables.openFromStreams(streamOf(builtInKeyDefinitions).get(), streamOf(builtInKeyMap).get());
+    windowManager.getAccTables().merge(tables);
 }

@@ -5,3 +5,6 @@ class ZRGUIWindowManager;
 
 // `keyMapFile` is a bare file name, and `dirs` ends with null. True when a folder held that file and "keydefs.ini".
 bool loadKeyMaps(ZRGUIWindowManager* windowManager, const char* keyMapFile, const char* const* dirs);
+
+// For when no folder has a key map that binds the keys of reading.
+void loadBuiltInKeyMaps(ZRGUIWindowManager& windowManager);

@@ -1,8 +1,12 @@
 #include "app/settings_files.h"
 
-#include "core/files.h"
+#include <ctime>
+
+#include "core/log.h"
 #include "core/paths.h"
 #include "core/setting_keys.h"
+#include "core/text/string_convert.h"
+#include "stream/file_stream.h"
 #include "stream/memory_stream.h"
 #include "stream/open_path.h"
 #include "view/doc_view.h"
@@ -11,18 +15,52 @@ namespace {
 
 constexpr uint32_t kMaxSettingsFileSize = 2 * 1024 * 1024;
 
-// `read` takes a stream and tells whether it held what it should.
-template <class Read>
-bool readFileOrCopy(const String32& path, String32& restoredFrom, Read read)
+enum class Reading {
+    Done,
+    Missing,
+    Damaged,
+    Refused, // by the device; it may work the next time
+};
+
+Reading readSettings(const String32& path, PropsHandle& settings)
 {
-    for (const bool isCopy : {false, true}) {
-        const LVStreamRef file = LVOpenPathStream(isCopy ? path + U".bak" : path, OpenRead);
-        if (file && read(file)) {
-            restoredFrom = isCopy ? path : String32();
-            return true;
-        }
-    }
-    return false;
+    if (LVIsMissingFile(path))
+        return Reading::Missing;
+    const LVStreamRef file = LVOpenPathStream(path, OpenRead);
+    if (!file)
+        return Reading::Refused;
+    settings = createEmptyProps();
+    const bool isGood = file->GetLength() <= kMaxSettingsFileSize && settings->readFromStream(file.get());
+    if (LVFailedReadCount(file) > 0)
+        return Reading::Refused;
+    return isGood && settings->entryCount() > 0 ? Reading::Done : Reading::Damaged;
+}
+
+Reading readHistory(const String32& path, ZRFileHist& history)
+{
+    if (LVIsMissingFile(path))
+        return Reading::Missing;
+    const LVStreamRef file = LVOpenPathStream(path, OpenRead);
+    if (!file)
+        return Reading::Refused;
+    const bool isGood = history.readFromStream(file);
+    if (LVFailedReadCount(file) > 0)
+        return Reading::Refused;
+    return isGood ? Reading::Done : Reading::Damaged;
+}
+
+// Gives what became of the file itself, and notes in `restoredFrom` when its copy was read in its place.
+template <class Content>
+Reading readFileOrCopy(const String32& path, String32& restoredFrom, Reading (*read)(const String32&, Content&),
+                       Content& content)
+{
+    restoredFrom.clear();
+    Reading result = read(path, content);
+    if (result == Reading::Refused)
+        result = read(path, content);
+    if (result != Reading::Done && read(path + U".bak", content) == Reading::Done)
+        restoredFrom = path;
+    return result;
 }
 
 // `content` is anything with a writeToStream.
@@ -36,50 +74,104 @@ bool writeFileAndCopy(const String32& path, String32& restoredFrom, const Conten
     return true;
 }
 
+// What the view chose by itself.
+void takeFontOf(const LVDocView& view, ZRPropAccessor& props)
+{
+    constexpr const Char8* kChangedInView[] = {Setting::kFontFace, Setting::kBaseWeight, Setting::kEmbolden,
+                                               Setting::kFontSize};
+    for (const Char8* key : kChangedInView) {
+        if (String32 value; view.getViewProps()->lookupText(key, value))
+            props.putText(key, value);
+    }
+}
+
 } // namespace
+
+// -- the settings -----------------------------------------------------------------------------------------------------
 
 bool SettingsFileState::loadSettingsFile(const String32& path, const PropsHandle& props)
 {
-    return readFileOrCopy(path, _settingsRestoredFrom, [&](const LVStreamRef& file) {
-        const PropsHandle stored = createEmptyProps();
-        if (file->GetLength() > kMaxSettingsFileSize || !stored->readFromStream(file.get()))
-            return false;
-        for (int i = 0; i < stored->entryCount(); ++i)
-            props->putText(stored->nameAt(i), stored->valueAt(i));
-        return stored->entryCount() > 0;
-    });
+    _settingsPath = path;
+    _isSettingsFileWritten = false;
+    PropsHandle stored;
+    if (readFileOrCopy(path, _settingsRestoredFrom, readSettings, stored) != Reading::Done &&
+        _settingsRestoredFrom.isEmpty())
+        return false;
+    for (int i = 0; i < stored->entryCount(); ++i)
+        props->putText(stored->nameAt(i), stored->valueAt(i));
+    return true;
 }
 
-bool SettingsFileState::loadHistoryFile(LVDocView& view, const String32& path)
+void SettingsFileState::rememberSettings(LVDocView& view, const PropsHandle& props)
 {
-    return readFileOrCopy(path, _historyRestoredFrom,
-                          [&](const LVStreamRef& file) { return view.history().readFromStream(file); });
+    _knownProps = props->cloneAll();
+    takeFontOf(view, *_knownProps);
 }
 
 bool SettingsFileState::saveSettingsFile(LVDocView& view, const PropsHandle& props, const String32& path)
 {
     if (path.isEmpty())
         return false;
-    constexpr const Char8* kChangedInView[] = {Setting::kFontFace, Setting::kBaseWeight, Setting::kEmbolden,
-                                               Setting::kFontSize};
-    for (const Char8* key : kChangedInView) {
-        if (String32 value; view.getViewProps()->lookupText(key, value))
-            props->putText(key, value);
-    }
+    takeFontOf(view, *props);
     if (isSavedAlready(props, path))
         return true;
-    if (!writeFileAndCopy(path, _settingsRestoredFrom, *props))
+
+    PropsHandle content = props;
+    if (path == _settingsPath && _knownProps) {
+        PropsHandle stored;
+        const Reading reading = readSettings(path, stored);
+        if (reading == Reading::Done)
+            content = withChangesOfOthers(props, stored);
+        else if (reading == Reading::Refused && path != _settingsRestoredFrom)
+            return false;
+    }
+    if (!writeFileAndCopy(path, _settingsRestoredFrom, *content))
         return false;
-    _savedProps = props->cloneAll();
-    _savedPath = path;
+    _settingsPath = path;
+    _knownProps = props->cloneAll();
+    _isSettingsFileWritten = true;
     return true;
 }
 
 bool SettingsFileState::isSavedAlready(const PropsHandle& props, const String32& path) const
 {
-    return _savedProps && path == _savedPath && LVIsExistingFile(path) &&
-           props->entryCount() == _savedProps->entryCount() &&
-           propsChangedEntries(_savedProps, props)->entryCount() == 0;
+    return _isSettingsFileWritten && path == _settingsPath && !LVIsMissingFile(path) &&
+           props->entryCount() == _knownProps->entryCount() &&
+           propsChangedEntries(_knownProps, props)->entryCount() == 0;
+}
+
+// The settings as they are stored by now, with the changes that were made here laid over them.
+PropsHandle SettingsFileState::withChangesOfOthers(const PropsHandle& props, const PropsHandle& stored) const
+{
+    const PropsHandle result = props->cloneAll();
+    for (int i = 0; i < stored->entryCount(); ++i) {
+        const Char8* name = stored->nameAt(i);
+        const bool isChangedHere = props->contains(name) != _knownProps->contains(name) ||
+                                   props->textOr(name, "") != _knownProps->textOr(name, "");
+        if (!isChangedHere)
+            result->putText(name, stored->valueAt(i));
+    }
+    return result;
+}
+
+// -- the history ------------------------------------------------------------------------------------------------------
+
+bool SettingsFileState::loadHistoryFile(LVDocView& view, const String32& path)
+{
+    _historyPath = path;
+    const FileStamp stamp = FileStamp::of(path);
+    const int64_t now = time(nullptr);
+    ZRFileHist history;
+    const Reading reading = readFileOrCopy(path, _historyRestoredFrom, readHistory, history);
+    const bool isRead = reading == Reading::Done || !_historyRestoredFrom.isEmpty();
+    _isHistoryUnread = !isRead && reading != Reading::Missing;
+    // Otherwise the next save tries to read it again.
+    const bool isKnown = reading == Reading::Done || reading == Reading::Missing;
+    _historyStamp = isKnown ? stamp : FileStamp();
+    _historyTime = isKnown ? now : 0;
+    if (isRead)
+        view.history() = std::move(history);
+    return isRead;
 }
 
 bool SettingsFileState::saveHistoryFile(LVDocView& view, const String32& path)
@@ -87,8 +179,38 @@ bool SettingsFileState::saveHistoryFile(LVDocView& view, const String32& path)
     if (path.isEmpty() || !view.hasOpenDocument())
         return false;
     view.savePosition();
+    return writeHistoryFile(view, path);
+}
+
+bool SettingsFileState::writeHistoryFile(LVDocView& view, const String32& path)
+{
+    if (path == _historyPath && !takeOverHistory(view.history(), path))
+        return false;
     view.history().entries().dropAfter(kMaxBooksInHistory - 1);
-    return writeFileAndCopy(path, _historyRestoredFrom, view.history());
+    if (!writeFileAndCopy(path, _historyRestoredFrom, view.history()))
+        return false;
+    _historyPath = path;
+    _historyStamp = FileStamp::of(path);
+    _historyTime = time(nullptr);
+    _isHistoryUnread = false;
+    return true;
+}
+
+// What another reader has saved since, or what could not be read before. False while the file must stay as it is.
+bool SettingsFileState::takeOverHistory(ZRFileHist& history, const String32& path)
+{
+    if (FileStamp::of(path) == _historyStamp)
+        return true;
+    ZRFileHist stored;
+    const Reading reading = readHistory(path, stored);
+    if (reading == Reading::Done)
+        history.takeOver(std::move(stored), _historyTime);
+    if (reading == Reading::Damaged && _isHistoryUnread) {
+        // Somebody may get their notes out of it.
+        ZRLog::writeError("Keeping the damaged reading history as %s.damaged", string32ToUtf8(path).data());
+        return LVRenameFile(path, path + U".damaged");
+    }
+    return reading != Reading::Refused || path == _historyRestoredFrom;
 }
 
 String32 bookPathStem(const String32& bookPath)

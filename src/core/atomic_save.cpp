@@ -115,9 +115,8 @@ bool replaceFile(TemporaryFile& file, const String32& path, LVStream& stream, bo
 {
     const String8 localPath = string32ToLocalEncoding(path);
     file.takePermissionsOf(localPath);
-    return file.copyFrom(stream) && file.syncAndClose() &&
-           (!keepBackup || !LVIsExistingFile(path) || saveBackup(path)) && file.moveTo(localPath) &&
-           syncDirectory(string32ToLocalEncoding(LVPathDirectoryPart(path, true)));
+    return file.copyFrom(stream) && file.syncAndClose() && (!keepBackup || LVIsMissingFile(path) || saveBackup(path)) &&
+           file.moveTo(localPath) && syncDirectory(string32ToLocalEncoding(LVPathDirectoryPart(path, true)));
 }
 
 } // namespace

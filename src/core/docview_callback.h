@@ -18,6 +18,7 @@ public:
     virtual void OnLoadFileFirstPagesReady() {}
     virtual void OnLoadFileDone() {}
     virtual void OnLoadFileFailed(const String32& /*reason*/) {}
+    virtual void OnLoadFileCutShort() {} // the book is open, but a part of it could not be read
 
     virtual void OnFormatBegin() {}
     virtual void OnFormatProgress(int /*percent*/) {}

@@ -1,5 +1,6 @@
 #include "core/files.h"
 
+#include <cerrno>
 #include <cstdio>
 
 #include <dirent.h>
@@ -26,7 +27,7 @@ bool isDirectory(const String8& path)
 bool isReadableFile(const String8& path)
 {
     struct stat status;
-    return access(path.data(), R_OK) == 0 && stat(path.data(), &status) == 0 && !S_ISDIR(status.st_mode);
+    return access(path.data(), R_OK) == 0 && stat(path.data(), &status) == 0 && S_ISREG(status.st_mode);
 }
 
 } // namespace
@@ -43,6 +44,24 @@ bool LVIsExistingFile(const String32& path)
 bool LVIsExistingFileUtf8(const String8& path)
 {
     return LVIsExistingFile(utf8String8ToString32(path));
+}
+
+bool LVIsMissingFile(const String32& path)
+{
+    if (LVIsAssetPath(path))
+        return !LVIsExistingFile(path);
+    struct stat status;
+    if (stat(string32ToLocalEncoding(path).data(), &status) != 0)
+        return errno == ENOENT || errno == ENOTDIR;
+    return !S_ISREG(status.st_mode);
+}
+
+FileStamp FileStamp::of(const String32& path)
+{
+    struct stat status;
+    if (stat(string32ToLocalEncoding(path).data(), &status) == 0)
+        return {status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+    return {.size = LVIsMissingFile(path) ? 0 : -1};
 }
 
 bool LVIsExistingDirectory(const String32& path)

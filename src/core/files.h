@@ -2,6 +2,8 @@
 // asset, not a file. Failures are told by the result, those of creating and saving also in the log.
 #pragma once
 
+#include <cstdint>
+
 #include "core/ref.h"
 #include "core/text/string_classes.h"
 
@@ -9,6 +11,8 @@ class LVStream;
 
 bool LVIsExistingFile(const String32& path);
 bool LVIsExistingFileUtf8(const String8& path);
+// No file has that name. One that is there and can't be read just now is neither existing nor missing.
+bool LVIsMissingFile(const String32& path);
 bool LVIsExistingDirectory(const String32& path);
 bool LVIsExistingDirectoryUtf8(const String8& path);
 bool LVIsDirectoryEmpty(const String32& path); // false when it can't be read
@@ -22,6 +26,17 @@ bool LVRenameFileUtf8(const String8& from, const String8& to);
 
 // With the parents that are missing; true when the directory is there at the end.
 bool LVCreateDirectory(const String32& path);
+
+// What changes whenever a file is saved anew. Equal stamps: it still holds what it held.
+struct FileStamp {
+    static FileStamp of(const String32& path); // of a missing file: all zeros
+    bool operator==(const FileStamp&) const = default;
+
+    uint64_t node = 0;
+    int64_t size = 0; // -1 when nothing can be told about the file
+    int64_t seconds = 0;
+    int64_t nanoseconds = 0;
+};
 
 // Writes the whole stream to the path so that at every moment the file holds either its old or its new content,
 // whatever interrupts it. `keepBackup` first saves the old content, the same way, as path + ".bak".

@@ -80,7 +80,7 @@ void ZRQuorvelGlobals::markReadingProgress(int page, int pageCount)
 
 void ZRQuorvelGlobals::markReadingProgress(LVDocView& view)
 {
-    if (!view.hasOpenDocument())
+    if (!view.hasOpenDocument() || view.isBookCutShort()) // its last page is not the book's
         return;
     const int page = view.currentPageIndex(); // first: it may lay the book out anew
     markReadingProgress(page, view.totalPages());

@@ -11,8 +11,10 @@
 #include "app/device_model.h"
 #include "app/engine_start_up.h"
 #include "app/key_map_loading.h"
+#include "app/messages.h"
 #include "app/settings_files.h"
 #include "core/device_path.h"
+#include "core/fatal_error.h"
 #include "core/files.h"
 #include "core/log.h"
 #include "core/paths.h"
@@ -111,12 +113,6 @@ bool startEngine(const char* programPath)
 
 // -- settings ---------------------------------------------------------------------------------------------------------
 
-bool readProps(const String32& path, const PropsHandle& props)
-{
-    const LVStreamRef file = LVOpenPathStream(path, OpenRead);
-    return file && props->readFromStream(file.get());
-}
-
 void addModelDefaults(const SupportedModel& model, const PropsHandle& defaults)
 {
     constexpr int kReferenceDpi = 300;
@@ -136,24 +132,28 @@ void addModelDefaults(const SupportedModel& model, const PropsHandle& defaults)
 PropsHandle readDefaults()
 {
     PropsHandle defaults = createEmptyProps();
-    readProps(installedPath("zrq-defaults.ini"), defaults);
+    SettingsFileState().loadSettingsFile(installedPath("zrq-defaults.ini"), defaults);
     if (const SupportedModel* model = findSupportedModel(GetDeviceModel()))
         addModelDefaults(*model, defaults);
     return defaults;
 }
 
 // Lays the first settings file that there is over `settings`. Gives its path, or where the first save is to go.
+// The window will read the same file. Of the reader's own one the copy will do; a copy beside a book may be left from a
+// file that was deleted on purpose.
 String32 readFirstSettingsFile(const String32& book, const PropsHandle& settings)
 {
     constexpr char kName[] = "zrq.ini";
+    const String32 own = configPath(kName);
     ZRLog::writeTrace("choosing init file...");
     for (const String32& path : {bookPathStem(book) + U"_zrq.ini", LVPathDirectoryPart(book, true) + String32(kName),
-                                 configPath(kName), cardPath(kName), installedPath(kName)}) {
+                                 own, cardPath(kName), installedPath(kName)}) {
         ZRLog::writeDebug("Try %s file", string32ToUtf8(path).data());
-        if (LVIsExistingFile(path) && readProps(path, settings))
+        const bool isThere = !LVIsMissingFile(path);
+        if ((isThere || path == own) && (SettingsFileState().loadSettingsFile(path, settings) || isThere))
             return path;
     }
-    return configPath(kName);
+    return own;
 }
 
 // The key map and the skin for this device's keyboard and display, where the settings name none.
@@ -187,7 +187,13 @@ int chooseScreenDepth(const PropsHandle& settings)
     return kUsualDepth;
 }
 
-bool setUpKeys(ZRGUIWindowManager& manager, const PropsHandle& settings)
+bool bindsKeysOfReading(ZRGUIWindowManager& manager)
+{
+    const LVRef<KeyAcceleratorTable> keys = manager.getAccTables().find("main");
+    return keys && keys->count() > 0;
+}
+
+void setUpKeys(ZRGUIWindowManager& manager, const PropsHandle& settings)
 {
     String8 keyMap = string32ToUtf8(settings->textOr(Setting::kKeyMapFile, kDefaultKeyMap));
     if (keyMap.findChar('.') < 0)
@@ -196,16 +202,17 @@ bool setUpKeys(ZRGUIWindowManager& manager, const PropsHandle& settings)
     const String8 installed = string32ToUtf8(installedPath("keymaps"));
     const String8 card = string32ToUtf8(cardPath("keymaps"));
     const char* const dirs[] = {config.data(), installed.data(), card.data(), nullptr};
-    if (!loadKeyMaps(&manager, keyMap.data(), dirs) && !loadKeyMaps(&manager, kDefaultKeyMap, dirs)) {
+    if (!loadKeyMaps(&manager, keyMap.data(), dirs) || !bindsKeysOfReading(manager))
+        loadKeyMaps(&manager, kDefaultKeyMap, dirs);
+    if (!bindsKeysOfReading(manager)) {
         ZRLog::writeError("Error loading keymap");
-        return false;
+        loadBuiltInKeyMaps(manager);
     }
 
     if (const LVRef<KeyAcceleratorTable> mainTable = manager.getAccTables().find("main")) {
         ZRLog::writeTrace("main accelerator table is not null");
         applyDeviceKeyMapping(*mainTable);
     }
-    return true;
 }
 
 const char* defaultSkinName()
@@ -316,14 +323,27 @@ bool openWindows(const String32& book)
     ZRLog::writeTrace("creating window manager...");
     auto* manager = new ZRQuorvelWindowManager(ScreenWidth(), ScreenHeight(), chooseScreenDepth(settings));
     addDeviceFileChoices(settings);
-    if (!setUpKeys(*manager, settings))
-        return false;
+    setUpKeys(*manager, settings);
     HyphenationManager::setupDictionaries(installedPath("hyph/"));
     if (!setUpSkin(*manager, settings))
         return false;
     openDocumentCache();
     openDocumentWindow(*manager, defaults, settingsPath);
     return true;
+}
+
+// The engine can't go on: the memory is used up, or the cache file can't be read any more.
+void endWithMessage(int code, const char* message)
+{
+    static bool isEnding = false; // what follows may fail for the same reason
+    if (!std::exchange(isEnding, true) && shellState.docWindow) {
+        constexpr int kMessageMs = 4000;
+        shellState.docWindow->saveHistoryAsItIs();
+        showMessage(ICON_ERROR,
+                    translateUiText(N_("Lorivanter has to close after an error. Please open the book again.")),
+                    kMessageMs);
+    }
+    defaultFatalHandler(code, message);
 }
 
 bool openBook(const String32& book)
@@ -349,6 +369,7 @@ bool InitDoc(const char* programPath, const char* bookPath)
     setUpUpdates();
 
     const String32 book = globals->bookPath();
+    setFatalHandler(endWithMessage);
     if (startEngine(programPath) && openWindows(book) && openBook(book))
         return true;
     releaseReader();

@@ -66,6 +66,7 @@ void OTA_loadCheckState()
 {
     if (std::exchange(background.isScheduleLoaded, true))
         return;
+    removeAbandonedUpdate();
     Schedule saved;
     if (!(std::ifstream(schedulePath().data()) >> saved.nextCheckTime >> saved.lastPromptTime >>
           saved.lastPromptedVersion))

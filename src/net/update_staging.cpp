@@ -10,7 +10,9 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <fstream>
 #include <memory>
 #include <set>
@@ -289,6 +291,19 @@ bool removeStagedUpdate()
     if (unlink(stagedPath(kReadyMarker).c_str()) == 0)
         syncStagedFiles();
     return OTA_removeTree(stagingDirectory());
+}
+
+void removeAbandonedUpdate()
+{
+    constexpr time_t kAbandonedAfter = 3600; // another reader may be at it just now
+    const auto isAbandoned = [](const std::string& path) {
+        struct stat status;
+        return stat(path.c_str(), &status) == 0 && std::abs(time(nullptr) - status.st_mtime) > kAbandonedAfter;
+    };
+    if (isAbandoned(downloadedPackagePath()))
+        unlink(downloadedPackagePath().c_str());
+    if (readReadyMarker().empty() && isAbandoned(stagingDirectory()))
+        removeStagedUpdate();
 }
 
 bool OTA_removeTree(const std::string& path)

@@ -20,6 +20,8 @@ std::string stagingDirectory();
 std::string readReadyMarker();                                   // empty when there is none
 bool isStagedProgramExecutable();
 bool removeStagedUpdate();
+// What a reader that was killed has left of an update: its download, and a copy that is not whole.
+void removeAbandonedUpdate();
 
 // Follows no link. True when the path is gone.
 bool OTA_removeTree(const std::string& path);

@@ -26,15 +26,17 @@ auto repeatInterrupted(Call call)
     return result;
 }
 
+// O_NONBLOCK: opening a pipe would wait for its other end.
 int openFlags(StreamOpenMode mode)
 {
+    constexpr int kAlways = O_CLOEXEC | O_NONBLOCK | O_NOCTTY;
     switch (mode) {
     case OpenRead:
-        return O_RDONLY | O_CLOEXEC;
+        return O_RDONLY | kAlways;
     case OpenWrite:
-        return O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC;
+        return O_RDWR | O_CREAT | O_TRUNC | kAlways;
     default:
-        return O_RDWR | O_CREAT | O_CLOEXEC;
+        return O_RDWR | O_CREAT | kAlways;
     }
 }
 
@@ -57,6 +59,10 @@ LVStreamRef LVFileStream::openFile(const String32& path, StreamOpenMode mode)
         ZRLog::writeError("Cannot get file size for %s", name.data());
         return nullptr;
     }
+    if (!S_ISREG(status.st_mode)) {
+        ZRLog::writeError("%s is no file", name.data());
+        return nullptr;
+    }
     const int64_t size = status.st_size;
     if (size > kMaxFileSize) {
         ZRLog::writeError("File %s is too large: %lld bytes", name.data(), static_cast<long long>(size));
@@ -77,6 +83,8 @@ StreamStatus LVFileStream::ReadData(void* bytes, uint32_t count, uint32_t* count
     count = std::min(count, uint32_t(kMaxFileSize) - _position);
     const ssize_t got = repeatInterrupted([&] { return pread(_descriptor, bytes, count, off_t(_position)); });
     reportValue(countRead, uint32_t(std::max<ssize_t>(got, 0)));
+    const bool isCutOff = got == 0 && count > 0 && _position < _size;
+    _failedReadCount += got < 0 || isCutOff;
     if (got < 0)
         return StreamFailed;
     _position += uint32_t(got);
@@ -127,4 +135,10 @@ StreamStatus LVFileStream::FlushData(bool sync)
     if (sync && repeatInterrupted([&] { return fsync(_descriptor); }) != 0)
         return StreamFailed;
     return StreamOk;
+}
+
+uint32_t LVFailedReadCount(const LVStreamRef& stream)
+{
+    const auto* file = dynamic_cast<const LVFileStream*>(stream.get());
+    return file ? file->failedReadCount() : 0;
 }

@@ -17,6 +17,7 @@ public:
     StreamStatus SetSize(uint32_t size) override; // leaves the file alone: it grows when it's written
     StreamStatus FlushData(bool sync) override;
     bool AtEnd() override { return _position >= _size; }
+    uint32_t failedReadCount() const { return _failedReadCount; }
 
 private:
     LVFileStream(int descriptor, StreamOpenMode mode) : _descriptor(descriptor) { _mode = mode; }
@@ -24,4 +25,8 @@ private:
     const int _descriptor;
     uint32_t _size = 0;
     uint32_t _position = 0;
+    uint32_t _failedReadCount = 0;
 };
+
+// How many reads of a file the device has refused so far: what was read meanwhile may lack a part. 0 for other streams.
+uint32_t LVFailedReadCount(const LVStreamRef& stream);

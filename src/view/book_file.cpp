@@ -9,6 +9,7 @@
 #include "core/properties/properties.h"
 #include "core/text/string_convert.h"
 #include "stream/cached_stream.h"
+#include "stream/file_stream.h"
 #include "stream/open_path.h"
 #include "stream/tcr_stream.h"
 #include "stream/zip/zip_archive.h"
@@ -79,7 +80,7 @@ std::optional<BookFile> BookFile::open(const String32& path)
 }
 
 BookFile::BookFile(const LVStreamRef& stream, const String32& path)
-    : _path(path), _stream(withoutCompression(stream, path)), _name(LVPathFileName(path)),
+    : _path(path), _file(stream), _stream(withoutCompression(stream, path)), _name(LVPathFileName(path)),
       _folder(absoluteFolderOf(path))
 {
 }
@@ -96,6 +97,11 @@ bool BookFile::enterArchive(const LVContainerRef& archive, const String32& membe
     _name = LVPathFileName(memberName);
     _folder = LVPathDirectoryPart(memberName, false);
     return true;
+}
+
+uint32_t BookFile::failedReadCount() const
+{
+    return LVFailedReadCount(_file);
 }
 
 FoundFormat BookFile::findFormat()
@@ -117,15 +123,16 @@ LVContainerRef BookFile::openParts(const FoundFormat& format) const
     return isInArchive() ? _archive : LVOpenDirectoryAt(_folder);
 }
 
-void BookFile::writeFacts(ZRPropAccessor& properties, const FoundFormat& format) const
+void BookFile::writeFacts(ZRPropAccessor& properties, const FoundFormat& format)
 {
-    uint32_t crc = 0;
-    if (_stream->ComputeCrc32(&crc) != StreamOk)
+    if (_stream->ComputeCrc32(&_checkSum) != StreamOk) {
         ZRLog::writeWarn("%s can't be read to its end", string32ToUtf8(_path).data());
+        _checkSum = 0;
+    }
     properties.putText(DocProperty::kFileName, _name);
     properties.putText(DocProperty::kFilePath, _folder);
     properties.putInt64(DocProperty::kFileSize, size());
-    properties.putHex(DocProperty::kFileCrc, int(crc));
+    properties.putHex(DocProperty::kFileCrc, int(_checkSum));
 
     // A book that comes back from its cache file may have been packed or unpacked since: nothing old must stay.
     const bool namesFilesBesideIt = isInArchive() && !format.reader->openParts;

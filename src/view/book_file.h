@@ -19,11 +19,13 @@ public:
     const LVStreamRef& stream() const { return _stream; }
     uint32_t size() const { return _stream ? _stream->GetLength() : 0; }
     bool isInArchive() const { return !_archive.isNull(); }
+    uint32_t failedReadCount() const;               // grows when a part of the file could not be read
+    uint32_t checkSum() const { return _checkSum; } // as of writeFacts; 0 for a book that can't be read to its end
 
     FoundFormat findFormat();
     // Where the book's pictures and stylesheets lie: in itself, or else beside it.
     LVContainerRef openParts(const FoundFormat& format) const;
-    void writeFacts(ZRPropAccessor& properties, const FoundFormat& format) const;
+    void writeFacts(ZRPropAccessor& properties, const FoundFormat& format);
 
     // How a link names this book: by its whole path, from the root of its archive if it lies in one.
     String32 linkName() const;
@@ -34,9 +36,11 @@ private:
     bool enterArchive(const LVContainerRef& archive, const String32& memberName);
 
     String32 _path;
+    LVStreamRef _file; // below all archives and compressions
     LVStreamRef _stream;
     String32 _name;
     String32 _folder; // with its delimiter
+    uint32_t _checkSum = 0;
 
     LVContainerRef _archive;
     String32 _archivePath;

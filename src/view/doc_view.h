@@ -112,6 +112,10 @@ public:
     String32 bookSeries() const; // "Name #3"
     ImageSourceRef getCoverImageSource() const;
 
+    // Its file could not be read to the end while it was opened. Such a book leaves the stored place as it was, and has
+    // no cache file.
+    bool isBookCutShort() const { return _isBookCutShort; }
+
     // Moves the book into its cache file, as far as the time allows; saveCacheStep goes on from there.
     SaveResult swapToCache(const DeadlineTimer& budget);
     SaveResult swapToCacheUnbounded() { return swapToCache(DeadlineTimer()); }
@@ -332,6 +336,7 @@ private:
     void prepareDocument(const FoundFormat& format);
     bool loadFromCache(const FoundFormat& format);
     bool failLoading(const String32& reason);
+    void forbidUnsoundCacheFile();
     void reloadBook(); // the place and the way back stay
 
     // view_settings.cpp
@@ -430,6 +435,8 @@ private:
 
     // The book.
     BookFile _book;
+    uint32_t _failedReadsAtStart = 0; // of the book's file, before it was opened
+    bool _isBookCutShort = false;
     LVContainerRef _parts;
     std::unique_ptr<ldomDocument> _document;
     const PropsHandle _docProps = createEmptyProps(); // shared with the document

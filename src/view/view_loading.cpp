@@ -115,6 +115,7 @@ bool LVDocView::loadBook(BookFile book, bool headerOnly)
                      LVPathDirectoryPartUtf8(path, true).data());
     closeDocument();
     _book = std::move(book);
+    _failedReadsAtStart = _book.failedReadCount();
     if (_callback)
         _callback->OnLoadFileBegin(fileName());
 
@@ -128,9 +129,12 @@ bool LVDocView::loadBook(BookFile book, bool headerOnly)
         if (headerOnly)
             _document->forbidCacheFile();
         _book.stream()->MoveTo(0);
+        const uint32_t failedReadsBefore = _book.failedReadCount();
         const ImportResult result = format.reader->import({_book.stream(), *_document, _callback, headerOnly});
         if (result != ImportResult::Done)
             return failLoading(reasonOf(result));
+        _isBookCutShort = _book.failedReadCount() != failedReadsBefore;
+        forbidUnsoundCacheFile();
         if (bookTitle().isEmpty())
             readDescription(_document.get());
         settleLanguage(*_document, format.id);
@@ -141,6 +145,11 @@ bool LVDocView::loadBook(BookFile book, bool headerOnly)
     requestRender();
     if (_callback)
         _callback->OnLoadFileDone();
+    if (_isBookCutShort) {
+        ZRLog::writeError("A part of %s could not be read", path.data());
+        if (_callback)
+            _callback->OnLoadFileCutShort();
+    }
     return true;
 }
 
@@ -158,7 +167,7 @@ void LVDocView::prepareDocument(const FoundFormat& format)
 
 bool LVDocView::loadFromCache(const FoundFormat& format)
 {
-    if (fileSize() < kMinCachedFileSize || !ldomDocCache::isOpen())
+    if (fileSize() < kMinCachedFileSize || _book.checkSum() == 0 || !ldomDocCache::isOpen())
         return false;
     if (!_document->loadFromCacheFile(this, _callback)) {
         prepareDocument(format); // the attempt may have left half a book
@@ -245,10 +254,12 @@ void LVDocView::createEmptyDocument()
 void LVDocView::closeDocument()
 {
     _position = {};
+    forbidUnsoundCacheFile();
     _document.reset(); // it saves the properties into its cache file, so they go after it
     _docProps->removeAll();
     _parts.clear();
     _book = {};
+    _isBookCutShort = false;
     _docFormat = DocFormatNone;
     _posY = _pageIndex = 0;
     _pages = {};
@@ -310,8 +321,16 @@ ImageSourceRef LVDocView::getCoverImageSource() const
 
 // -- the cache file ---------------------------------------------------------------------------------------------------
 
+// Where reading failed, the book lacks text, or its layout the room for pictures. The next start must not see that.
+void LVDocView::forbidUnsoundCacheFile()
+{
+    if (_document && (_book.checkSum() == 0 || _book.failedReadCount() != _failedReadsAtStart))
+        _document->forbidCacheFile();
+}
+
 SaveResult LVDocView::swapToCache(const DeadlineTimer& budget)
 {
+    forbidUnsoundCacheFile();
     const int size = _docProps->intOr(DocProperty::kFileSize, 0);
     ZRLog::writeTrace("LVDocView::swapToCache(fs = %d)", size);
     const bool isWorthIt = _document && size >= kMinCachedFileSize && ldomDocCache::isOpen();
@@ -326,5 +345,6 @@ void LVDocView::swapToCacheAndMark()
 
 SaveResult LVDocView::saveCacheStep(const DeadlineTimer& budget)
 {
+    forbidUnsoundCacheFile();
     return _document ? _document->updateCacheFile(budget) : SaveResult::Done;
 }

@@ -79,6 +79,61 @@ TEST_F(DocumentFiles, ADamagedHistoryGivesWayToItsCopyAndNeverBecomesTheCopy)
     }
 }
 
+TEST_F(DocumentFiles, AHistoryThatCannotBeReadIsToldAndNeverWrittenOver)
+{
+    command(ACMD_GO_PAGE, 8);
+    command(DCMD_SAVE_HISTORY);
+    const std::string stored = readFile(historyPath);
+    fs::remove(historyPath);
+    fs::remove(historyPath + ".bak");
+    fs::create_symlink(historyPath, historyPath); // no call gets anything out of it
+
+    testing::internal::CaptureStderr();
+    restartAfterPowerLoss();
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Could not read reading positions"), std::string::npos);
+    command(ACMD_GO_PAGE, 2);
+    EXPECT_FALSE(window->saveHistory());
+    EXPECT_TRUE(fs::is_symlink(historyPath));
+
+    fs::remove(historyPath);
+    writeFile(historyPath, stored);
+    EXPECT_TRUE(window->saveHistory());
+    const auto& marks = view().currentHistoryRecord()->bookmarks; // the way back to the stored place
+    ASSERT_EQ(marks.count(), 1);
+    view().goToShortcutBookmark(marks[0]->shortcut);
+    EXPECT_EQ(view().currentPageIndex(), 7);
+}
+
+TEST_F(DocumentFiles, TwoReadersKeepWhatEachOtherSaves)
+{
+    const std::string other = addBook("other.fb2", sampleBook("Other"));
+    command(ACMD_GO_PAGE, 5);
+    change(Setting::kMarginLeft, "90");
+
+    V3DocViewWin second(&wm, text32(dataFile("")));
+    second.readSettingsFile(text32(settingsPath));
+    second.loadHistory(text32(historyPath));
+    ASSERT_TRUE(second.loadDocument(text32(other)));
+    second.getDocView()->jumpToPage(3);
+    second.refreshPropCopies()->putCharsText(Setting::kMarginRight, "80");
+    second.applySettings();
+
+    command(DCMD_SHORTCUT_MARK_SAVE, 1);
+    ASSERT_TRUE(window->saveHistoryAndSettings(false));
+    ASSERT_TRUE(second.saveHistoryAndSettings(false));
+    change(Setting::kMarginTop, "70");
+    ASSERT_TRUE(window->saveHistoryAndSettings(false));
+
+    restartAfterPowerLoss();
+    EXPECT_EQ(view().currentPageIndex(), 4);
+    EXPECT_EQ(view().currentHistoryRecord()->bookmarks.count(), 1);
+    EXPECT_EQ(view().history().entries().count(), 2);
+    const Rect& margins = view().margins();
+    EXPECT_EQ(margins.left, 90);
+    EXPECT_EQ(margins.right, 80);
+    EXPECT_EQ(margins.top, 70);
+}
+
 TEST_F(DocumentFiles, TheHistoryKeepsTheMostRecentBooks)
 {
     for (int i = 0; i < 40; ++i)
@@ -130,6 +185,18 @@ TEST_F(DocumentFiles, ABookmarkIsSavedAndExportedAtOnceUnlessThatIsSwitchedOff)
     EXPECT_TRUE(fs::exists(notesFolder + "sample.fb2.bmk.txt"));
     restartAfterPowerLoss();
     EXPECT_EQ(view().currentHistoryRecord()->bookmarks.count(), 3);
+}
+
+TEST_F(DocumentFiles, NotesThatCannotBeExportedAreToldOnce)
+{
+    writeFile(root.file("mnt/ext1/zrq_notes"), "no folder");
+    view().addRangeBookmark(*view().rangeOfPage(), BookmarkKind::Comment, {});
+    for (const bool isTold : {true, false}) {
+        testing::internal::CaptureStderr();
+        EXPECT_TRUE(window->saveHistory());
+        const std::string log = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(log.find("Could not export the notes") != log.npos, isTold);
+    }
 }
 
 TEST_F(DocumentFiles, ARunOfFailedSavesWarnsOnceAndLosesNothing)

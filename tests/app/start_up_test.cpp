@@ -70,6 +70,21 @@ TEST(KeyMapLoading, LaysLaterFoldersOverEarlierOnesAndRefusesPaths)
     EXPECT_EQ(utf8(wm.getKeyMapPath()), second + "map.ini");
 }
 
+TEST(KeyMapLoading, HasTheInstalledKeysBuiltIn)
+{
+    const std::string folder = dataFile("keymaps");
+    const char* const dirs[] = {folder.c_str(), nullptr};
+    RecordingScreen screen;
+    ZRGUIWindowManager installed(&screen);
+    ZRGUIWindowManager builtIn(&screen);
+    ASSERT_TRUE(loadKeyMaps(&installed, "keymaps.ini", dirs));
+    loadBuiltInKeyMaps(builtIn);
+    for (const char* name : {"main", "menu", "dialog", "dict"}) {
+        EXPECT_TRUE(std::ranges::equal(*builtIn.getAccTables().find(name), *installed.getAccTables().find(name)))
+            << name << ": run tools/regenerate";
+    }
+}
+
 TEST(BatteryIcons, GrowDarkerWithEveryLevel)
 {
     const ImageSourceRefArray icons = makeBatteryIcons();

@@ -73,6 +73,26 @@ private:
 
 } // namespace
 
+TEST_F(Files, WhatCannotBeReadIsNeitherThereNorMissing)
+{
+    write("file", "x");
+    std::filesystem::create_symlink("loop", directory.file("loop")); // can't be opened, nor asked for its size
+    const struct {
+        const char* name;
+        bool isExisting, isMissing;
+    } cases[] = {{"file", true, false},
+                 {"nothing", false, true},
+                 {"file/x", false, true},
+                 {"", false, true},
+                 {"loop", false, false}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(LVIsExistingFile(path(c.name)), c.isExisting) << c.name;
+        EXPECT_EQ(LVIsMissingFile(path(c.name)), c.isMissing) << c.name;
+    }
+    EXPECT_FALSE(save("loop", "new", true)); // its old content would be lost
+    EXPECT_TRUE(std::filesystem::is_symlink(directory.file("loop")));
+}
+
 TEST_F(Files, AreToldFromDirectories)
 {
     write("книга.txt", "x");

@@ -132,7 +132,6 @@ TEST_F(ReaderShell, SaysWhyItCannotStart)
     const std::pair<const char*, const char*> cases[] = {
         {"/mnt/ext1/Books/a.fb2", "Cannot open book file"},
         {"/mnt/ext1/system/share/zrq/skins", "Error loading skin"},
-        {"/mnt/ext1/system/share/zrq/keymaps", "Error loading keymap"},
     };
     for (const auto& [missing, reason] : cases) {
         std::filesystem::rename(device.path(missing), device.path(missing) + "-gone");
@@ -189,6 +188,35 @@ TEST_F(ReaderShell, PrefersTheBooksOwnSettingsAndSavesThere)
     EXPECT_TRUE(has(device.read("/mnt/ext1/Books/a_zrq.ini"), "window.status.line=2"));
     EXPECT_TRUE(has(device.read("/mnt/ext1/Books/a_zrq.ini"), "app.skin.file=touch"));
     EXPECT_EQ(device.read("/mnt/ext1/Books/zrq.ini"), "a=1\n");
+}
+
+TEST_F(ReaderShell, StartsWithItsBuiltInKeysWhenTheInstalledOnesAreDamaged)
+{
+    const Screenshot second = run("key 25\n shot second").shot("second");
+    device.write("/mnt/ext1/system/share/zrq/keymaps/keydefs.ini", std::string(1000, '\0'));
+    std::filesystem::remove(device.path(kHistory));
+    std::filesystem::remove(device.path(kHistory) + ".bak");
+    const ReaderRun damaged = run("key 25\n shot second");
+    ASSERT_TRUE(damaged.succeeded());
+    EXPECT_TRUE(has(damaged.output, "Error loading keymap"));
+    EXPECT_EQ(damaged.shot("second"), second);
+}
+
+TEST_F(ReaderShell, StartsFromTheCopyOfLostSettings)
+{
+    setSettings("app.skin.file=classic\nzrq.quorvel.buffer.bpp=2\n");
+    const Screenshot usual = run("shot first").shot("first");
+    const std::string settings = device.read(kSettings);
+    for (const bool isEmptied : {false, true}) {
+        device.write(std::string(kSettings) + ".bak", settings);
+        std::filesystem::remove(device.path(kSettings));
+        if (isEmptied)
+            device.write(kSettings, "");
+        const ReaderRun restored = run("shot first");
+        ASSERT_TRUE(restored.succeeded());
+        EXPECT_EQ(restored.shot("first"), usual);
+        EXPECT_TRUE(has(device.read(kSettings), "app.skin.file=classic"));
+    }
 }
 
 TEST_F(ReaderShell, TellsOfAnUpdateOnce)

@@ -129,6 +129,21 @@ protected:
     const std::string kUnsafe = "The update archive is invalid or contains unsafe paths.";
 };
 
+TEST_F(PackageStaging, ClearsAwayWhatAKilledReaderHasLeft)
+{
+    using namespace std::chrono_literals;
+    const std::string paths[] = {downloadedPackagePath(), stagingDirectory()};
+    for (const bool isOld : {false, true}) {
+        writeFile(paths[0], "half a package");
+        fs::create_directories(paths[1] + "/half");
+        for (const std::string& path : paths)
+            fs::last_write_time(path, fs::file_time_type::clock::now() - (isOld ? 2h : 0h));
+        removeAbandonedUpdate();
+        for (const std::string& path : paths)
+            EXPECT_EQ(fs::exists(path), !isOld) << path;
+    }
+}
+
 TEST_F(PackageStaging, ReplacesAnOlderCopyAndIsReadyOnlyWithTheMarker)
 {
     ASSERT_EQ(stage(packageWith({{"old.txt", "old"}})), "");

@@ -6,6 +6,8 @@
 #include <fstream>
 #include <sstream>
 
+#include <sys/stat.h>
+
 #include "support/recording_log.h"
 #include "support/temporary_directory.h"
 #include "support/texts.h"
@@ -117,6 +119,30 @@ TEST(FileStream, TellsWhenTheDeviceIsFull)
     EXPECT_EQ(full->WriteData("x", 1, &count), StreamFailed);
     EXPECT_EQ(count, 0u);
     EXPECT_EQ(full->FlushData(true), StreamFailed); // a device that cannot promise to keep anything
+}
+
+TEST(FileStream, OpensNothingButFilesAndNeverWaits)
+{
+    const TemporaryDirectory folder;
+    ASSERT_EQ(mkfifo(folder.file("pipe").c_str(), 0600), 0);
+    for (const std::string& path : {folder.file("pipe"), std::string("/dev/zero"), folder.path()}) {
+        for (const StreamOpenMode mode : {OpenRead, OpenAppend})
+            EXPECT_TRUE(openFile(path, mode).isNull()) << path;
+    }
+}
+
+TEST(FileStream, CountsTheReadsThatTheDeviceRefused)
+{
+    const TemporaryDirectory folder;
+    writeFile(folder.file("book"), std::string(100, 'x'));
+    const LVStreamRef stream = openFile(folder.file("book"), OpenRead);
+    char bytes[200];
+    EXPECT_EQ(stream->ReadFully(bytes, 200), 100u);
+    EXPECT_EQ(LVFailedReadCount(stream), 0u); // that was its end
+    stream->MoveTo(0);
+    std::filesystem::resize_file(folder.file("book"), 50);
+    EXPECT_EQ(stream->ReadFully(bytes, 100), 50u);
+    EXPECT_EQ(LVFailedReadCount(stream), 1u);
 }
 
 } // namespace

@@ -184,6 +184,45 @@ TEST_F(Loading, ABookComesBackFromItsCacheFileAlsoWhenItHasMoved)
     ldomDocCache::close();
 }
 
+TEST_F(Loading, ABookThatBreaksOffIsToldAndLeavesNoTrace)
+{
+    // The file loses its second half when all of it has been summed up: the card was pulled out.
+    struct Card : LVDocViewCallback {
+        void OnLoadFileFormatDetected(int) override
+        {
+            if (!path.empty())
+                std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2);
+        }
+        void OnLoadFileCutShort() override { ++warnings; }
+        std::string path;
+        int warnings = 0;
+    } card;
+    ASSERT_TRUE(ldomDocCache::openDirectory(text32(folder.file("cache")), 1 << 24));
+    ASSERT_TRUE(open("long.fb2", novel(12)));
+    view.goLink(U"#c9");
+    view.savePosition();
+    view.closeDocument();
+    ldomDocCache::clear();
+
+    view.setCallback(&card);
+    card.path = folder.file("long.fb2");
+    ASSERT_TRUE(viewer.open(card.path));
+    EXPECT_EQ(card.warnings, 1);
+    EXPECT_FALSE(view.goLink(U"#c9"));
+    view.restorePosition();
+    view.savePosition();
+    EXPECT_EQ(view.swapToCacheUnbounded(), SaveResult::Failed);
+
+    card.path.clear();
+    ASSERT_TRUE(open("long.fb2", novel(12)));
+    view.restorePosition();
+    EXPECT_TRUE(shows("Chapter 9"));
+    EXPECT_EQ(card.warnings, 1);
+    view.setCallback(nullptr);
+    view.closeDocument();
+    ldomDocCache::close();
+}
+
 TEST_F(Loading, WordsStayApartWhenTheBooksStylesAreTurnedOff)
 {
     std::string html = "<html><head><style>span { display: block }</style></head><body>";

@@ -9,6 +9,7 @@
 #include "core/text/string_convert.h"
 #include "dom/object_stream.h"
 #include "formats/fiction_book_builder.h"
+#include "formats/word/word_title.h"
 #include "worddoc/formatting/list_text.h"
 #include "worddoc/storage/data_blocks.h"
 #include "worddoc/storage/picture_header.h"
@@ -160,7 +161,7 @@ bool storePicture(WordBook& book, WordFile& file, uint32_t dataOffset, const Wor
 void wordOutDocumentBegin(WordDiagram& diagram)
 {
     WordBook& book = bookOf(diagram);
-    writeFictionBookHead(book.receiver, U"Word document", {});
+    writeFictionBookHead(book.receiver, kWordDocumentTitle, {});
     book.tags.open(U"body");
 }
 

@@ -8,13 +8,13 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <filesystem>
 #include <memory>
 
 #include "core/concurrency.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "graphics/fonts/face_description.h"
+#include "graphics/fonts/font_file.h"
 #include "stream/container.h"
 
 namespace {
@@ -46,12 +46,9 @@ struct GivenStyle {
 OpenFace openFace(FT_Library library, const FontFile& file, int index)
 {
     FT_Face face = nullptr;
-    FT_Error error = FT_Err_Cannot_Open_Resource;
-    std::error_code ignored;
-    if (file.bytes)
-        error = FT_New_Memory_Face(library, file.bytes->data(), FT_Long(file.bytes->size()), index, &face);
-    else if (std::filesystem::is_regular_file(file.path.data(), ignored)) // opening a device can do harm
-        error = FT_New_Face(library, file.path.data(), index, &face);
+    const FT_Error error =
+        file.bytes ? FT_New_Memory_Face(library, file.bytes->data(), FT_Long(file.bytes->size()), index, &face)
+                   : openFontFile(library, file.path.data(), index, &face);
     if (error != 0 && index == 0)
         ZRLog::writeError("%s returned error %d", file.bytes ? "FT_New_Memory_Face" : "FT_New_Face", error);
     return OpenFace(face);

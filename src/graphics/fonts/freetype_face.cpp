@@ -11,6 +11,7 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "graphics/fonts/face_description.h"
+#include "graphics/fonts/font_file.h"
 #include "graphics/fonts/font_manager.h"
 
 namespace {
@@ -23,7 +24,7 @@ void attachMetricsFile(FT_Face face, const String8& fileName)
     for (const char* extension : {".afm", ".pfm"}) {
         const String8 metricsFile = fileName.substr(0, fileName.length() - 4) + extension;
         if (LVIsExistingFileUtf8(metricsFile)) {
-            FT_Attach_File(face, metricsFile.data());
+            attachFontFile(face, metricsFile.data());
             return;
         }
     }
@@ -50,7 +51,7 @@ bool LVFreeTypeFace::loadFace(const String8& fileName, const LoadOptions& option
     const EngineMutexLock lock(fontInstanceMutex);
     unload();
     _fileName = fileName;
-    if (fileName.isEmpty() || FT_New_Face(_library, fileName.data(), options.faceIndex, &_face) != 0)
+    if (fileName.isEmpty() || openFontFile(_library, fileName.data(), options.faceIndex, &_face) != 0)
         return false;
     attachMetricsFile(_face, fileName);
     return setUpFace(options);

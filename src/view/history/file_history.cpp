@@ -5,6 +5,7 @@
 #include "core/files.h"
 #include "core/paths.h"
 #include "dom/document.h"
+#include "formats/word/word_title.h"
 #include "view/history/position_texts.h"
 
 ZRHistoryBookmark::ZRHistoryBookmark(BookmarkKind kind, const ldomXPointerBase& position)
@@ -16,11 +17,12 @@ ZRHistoryBookmark::ZRHistoryBookmark(BookmarkKind kind, const ldomXPointerBase& 
 
 // -- one book ---------------------------------------------------------------------------------------------------------
 
-void ZRHistoryEntry::setFile(const String32& path, uint32_t size)
+void ZRHistoryEntry::setFile(const String32& path, uint32_t size, uint32_t sum)
 {
     fileName = LVPathFileName(path);
     filePath = LVPathDirectoryPart(path, false);
     fileSize = size;
+    checkSum = sum;
 }
 
 ZRHistoryBookmark* ZRHistoryEntry::findShortcutBookmark(int number) const
@@ -67,30 +69,59 @@ bool ZRHistoryEntry::hasNotes() const
     return std::ranges::any_of(bookmarks, &ZRHistoryBookmark::isNote);
 }
 
+void ZRHistoryEntry::takeOver(const ZRHistoryEntry& other, int64_t since, bool keepsPlace)
+{
+    if (!keepsPlace && other.lastPosition.timestamp > lastPosition.timestamp)
+        lastPosition = other.lastPosition;
+    // The book was opened without its stored place, which could not be read then. A bookmark leads back to it.
+    if (keepsPlace && since == 0 && other.lastPosition.percent > lastPosition.percent) {
+        auto* way = new ZRHistoryBookmark(other.lastPosition);
+        way->kind = BookmarkKind::Position;
+        way->shortcut = std::max(firstFreeShortcut(), 0);
+        bookmarks.insert(0, way);
+    }
+    const auto isHere = [this](const ZRHistoryBookmark& mark) {
+        return std::ranges::any_of(bookmarks, [&](const ZRHistoryBookmark* own) { return *own == mark; });
+    };
+    for (const ZRHistoryBookmark* mark : other.bookmarks) {
+        if (mark->timestamp >= since && !isHere(*mark)) // an older one was deleted here
+            bookmarks.add(new ZRHistoryBookmark(*mark));
+    }
+}
+
 // -- all books --------------------------------------------------------------------------------------------------------
 
-void ZRFileHist::followFile(const String32& path, uint32_t fileSize, const String32& title)
+void ZRFileHist::followFile(const String32& path, uint32_t fileSize, uint32_t checkSum, const String32& title,
+                            const String32& author)
 {
-    if (indexOf(path, fileSize) >= 0)
+    if (indexOf(path, fileSize, checkSum) >= 0)
         return;
-    const auto isSameBook = [&](const ZRHistoryEntry* entry) {
-        const bool isReplaced = entry->fullPath() == path;
-        const bool isRenamed = entry->fileSize == fileSize && !LVIsExistingFile(entry->fullPath());
-        return (isReplaced || isRenamed) && entry->title == title;
+    const auto isReplaced = [&](const ZRHistoryEntry* entry) {
+        return entry->fullPath() == path && entry->title == title;
     };
-    if (const auto entry = std::ranges::find_if(_entries, isSameBook); entry != _entries.end())
-        (*entry)->setFile(path, fileSize);
+    const bool hasOwnTitle = !title.isEmpty() && title != kWordDocumentTitle;
+    const auto isRenamed = [&](const ZRHistoryEntry* entry) {
+        const bool isSameBook = entry->checkSum != 0 && checkSum != 0
+                                    ? entry->checkSum == checkSum
+                                    : hasOwnTitle && entry->title == title && entry->author == author;
+        return isSameBook && entry->fileSize == fileSize && LVIsMissingFile(entry->fullPath());
+    };
+    auto entry = std::ranges::find_if(_entries, isReplaced);
+    if (entry == _entries.end())
+        entry = std::ranges::find_if(_entries, isRenamed);
+    if (entry != _entries.end())
+        (*entry)->setFile(path, fileSize, checkSum);
 }
 
 ZRHistoryEntry* ZRFileHist::savePosition(const String32& path, uint32_t fileSize, const String32& title,
                                          const String32& author, const String32& series,
-                                         const ldomXPointerBase& position)
+                                         const ldomXPointerBase& position, uint32_t checkSum)
 {
-    const int index = indexOf(path, fileSize);
+    const int index = indexOf(path, fileSize, checkSum);
     if (index < 0)
         _entries.insert(0, new ZRHistoryEntry);
     ZRHistoryEntry* entry = moveToFront(std::max(index, 0));
-    entry->setFile(path, fileSize);
+    entry->setFile(path, fileSize, checkSum != 0 ? checkSum : entry->checkSum);
     entry->title = title;
     entry->author = author;
     entry->series = series;
@@ -99,30 +130,52 @@ ZRHistoryEntry* ZRFileHist::savePosition(const String32& path, uint32_t fileSize
     return entry;
 }
 
-ldomXPointerBase ZRFileHist::restorePosition(ldomDocument* document, const String32& path, uint32_t fileSize)
+ldomXPointerBase ZRFileHist::restorePosition(ldomDocument* document, const String32& path, uint32_t fileSize,
+                                             uint32_t checkSum)
 {
-    const int index = indexOf(path, fileSize);
+    const int index = indexOf(path, fileSize, checkSum);
     return index < 0 ? ldomXPointerBase() : document->positionFromString(moveToFront(index)->lastPosition.startText);
 }
 
-ZRHistoryEntry* ZRFileHist::getRecord(const String32& path, uint32_t fileSize) const
+ZRHistoryEntry* ZRFileHist::getRecord(const String32& path, uint32_t fileSize, uint32_t checkSum) const
 {
-    const int index = indexOf(path, fileSize);
+    const int index = indexOf(path, fileSize, checkSum);
     return index < 0 ? nullptr : _entries[index];
 }
 
-int ZRFileHist::indexOf(const String32& path, uint32_t fileSize) const
+int ZRFileHist::indexOf(const String32& path, uint32_t fileSize, uint32_t checkSum) const
 {
     const String32 name = LVPathFileName(path);
+    int found = -1;
     for (int i = 0; i < _entries.count(); ++i) {
-        if (_entries[i]->fileSize == fileSize && _entries[i]->fileName == name)
+        const ZRHistoryEntry& entry = *_entries[i];
+        if (entry.fileSize != fileSize || entry.fileName != name)
+            continue;
+        if (checkSum == 0 || entry.checkSum == checkSum)
             return i;
+        if (entry.checkSum == 0 && found < 0)
+            found = i;
     }
-    return -1;
+    return found;
 }
 
 ZRHistoryEntry* ZRFileHist::moveToFront(int index)
 {
     _entries.insert(0, _entries.take(index));
     return _entries[0];
+}
+
+// -- two readers at once ----------------------------------------------------------------------------------------------
+
+void ZRFileHist::takeOver(ZRFileHist written, int64_t since)
+{
+    int nextNew = std::min(1, _entries.count());
+    while (!written._entries.isEmpty()) {
+        const std::unique_ptr<ZRHistoryEntry> other(written._entries.take(0));
+        const int index = indexOf(other->fullPath(), other->fileSize, other->checkSum);
+        if (index >= 0)
+            _entries[index]->takeOver(*other, since, index == 0);
+        else if (other->lastPosition.timestamp >= since) // an older one was deleted here
+            _entries.insert(nextNew++, new ZRHistoryEntry(std::move(*other)));
+    }
 }

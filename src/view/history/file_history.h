@@ -48,7 +48,9 @@ struct ZRHistoryEntry {
     bool hasNotes() const; // comments or corrections
 
     String32 fullPath() const { return filePath + fileName; }
-    void setFile(const String32& path, uint32_t size);
+    void setFile(const String32& path, uint32_t size, uint32_t checkSum);
+    // See ZRFileHist::takeOver.
+    void takeOver(const ZRHistoryEntry& other, int64_t since, bool keepsPlace);
 
     String32 fileName;
     String32 filePath; // the folder, with its delimiter
@@ -56,21 +58,30 @@ struct ZRHistoryEntry {
     String32 author;
     String32 series;
     uint32_t fileSize = 0;
+    uint32_t checkSum = 0; // the CRC-32 of the book; 0 when it isn't known, as in older files
     ZRHistoryBookmark lastPosition;
     LVOwnedPtrList<ZRHistoryBookmark> bookmarks;
 };
 
-// A book is known by the name and the size of its file, so it keeps its place when it moves to another folder.
+// A book is known by the name and the size of its file, so it keeps its place when it moves to another folder. Where
+// the check sums of two files are known, they must agree, too.
 class ZRFileHist {
 public:
     // When the book has no entry, gives it the one that it had before its file was replaced or renamed.
-    void followFile(const String32& path, uint32_t fileSize, const String32& title);
+    void followFile(const String32& path, uint32_t fileSize, uint32_t checkSum, const String32& title,
+                    const String32& author);
 
     // The book's entry comes to the front. An unset position leaves the stored one as it is.
     ZRHistoryEntry* savePosition(const String32& path, uint32_t fileSize, const String32& title, const String32& author,
-                                 const String32& series, const ldomXPointerBase& position);
-    ldomXPointerBase restorePosition(ldomDocument* document, const String32& path, uint32_t fileSize);
-    ZRHistoryEntry* getRecord(const String32& path, uint32_t fileSize) const; // null for a new book
+                                 const String32& series, const ldomXPointerBase& position, uint32_t checkSum = 0);
+    ldomXPointerBase restorePosition(ldomDocument* document, const String32& path, uint32_t fileSize,
+                                     uint32_t checkSum = 0);
+    // Null for a new book.
+    ZRHistoryEntry* getRecord(const String32& path, uint32_t fileSize, uint32_t checkSum = 0) const;
+
+    // Takes over what another process has written to the history file after `since`, in seconds since 1970. The entry
+    // in front is the open book's, and keeps its place.
+    void takeOver(ZRFileHist written, int64_t since);
 
     LVOwnedPtrList<ZRHistoryEntry>& entries() { return _entries; } // the most recent first
     const LVOwnedPtrList<ZRHistoryEntry>& entries() const { return _entries; }
@@ -81,7 +92,7 @@ public:
     [[nodiscard]] bool writeToStream(LVStream* stream) const;
 
 private:
-    int indexOf(const String32& path, uint32_t fileSize) const;
+    int indexOf(const String32& path, uint32_t fileSize, uint32_t checkSum) const;
     ZRHistoryEntry* moveToFront(int index);
 
     LVOwnedPtrList<ZRHistoryEntry> _entries;

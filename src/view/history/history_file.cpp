@@ -1,7 +1,7 @@
 // The history file is XML in UTF-8:
 //
 //   <reading-history>
-//   <book size="N"><file/><path/><title/><author/><series/>
+//   <book size="N" crc="N"><file/><path/><title/><author/><series/>
 //   <mark kind="0..3" percent="N" shortcut="N" time="N" page="N"><start/><end/><header/><selection/><comment/></mark>
 //   </book>
 //   </reading-history>
@@ -75,6 +75,8 @@ void writeBook(std::string& xml, const ZRHistoryEntry& book)
 {
     xml += "<book";
     writeAttribute(xml, "size", book.fileSize);
+    if (book.checkSum != 0)
+        writeAttribute(xml, "crc", book.checkSum);
     xml += ">";
     writeTexts<ZRHistoryEntry>(xml, book, kBookTexts);
     xml += "\n";
@@ -143,6 +145,8 @@ void HistoryReader::OnTagAttribute(const Char32*, const Char32* name, const Char
         readMarkAttribute(name, number);
     else if (_book && _element == "book" && Name(name) == U"size")
         _book->fileSize = uint32_t(number);
+    else if (_book && _element == "book" && Name(name) == U"crc")
+        _book->checkSum = uint32_t(number);
 }
 
 void HistoryReader::readMarkAttribute(Name name, int64_t value)

@@ -44,9 +44,12 @@ ZRHistoryEntry* LVDocView::currentHistoryRecord()
 {
     if (fileName().isEmpty())
         return nullptr;
-    const ldomXPointerBase position = readingPosition();
+    const uint32_t checkSum = _book.checkSum();
+    if (ZRHistoryEntry* stored = _isBookCutShort ? _history.getRecord(fileName(), fileSize(), checkSum) : nullptr)
+        return stored;
+    const ldomXPointerBase position = _isBookCutShort ? ldomXPointerBase() : readingPosition();
     ZRHistoryEntry* entry =
-        _history.savePosition(fileName(), fileSize(), bookTitle(), bookAuthors(), bookSeries(), position);
+        _history.savePosition(fileName(), fileSize(), bookTitle(), bookAuthors(), bookSeries(), position, checkSum);
     if (position.isSet())
         entry->lastPosition.page = _pageIndex;
     return entry;
@@ -65,10 +68,11 @@ void LVDocView::restorePosition()
 {
     if (fileName().isEmpty())
         return;
-    _history.followFile(fileName(), fileSize(), bookTitle());
+    const uint32_t checkSum = _book.checkSum();
+    _history.followFile(fileName(), fileSize(), checkSum, bookTitle(), bookAuthors());
     checkRender(); // the layout may add the boxes that an old path counts
-    const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize());
-    const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize());
+    const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize(), checkSum);
+    const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize(), checkSum);
     _ownsExportedNotes = entry && entry->hasNotes();
     if (!position.isSet()) {
         ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",

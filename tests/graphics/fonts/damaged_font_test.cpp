@@ -1,9 +1,12 @@
 // Fonts of books come from anywhere: what a damaged one can ask of a small device.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "graphics/fonts/freetype_face.h"
 #include "support/fake_font_manager.h"
 #include "support/sfnt_file.h"
+#include "support/temporary_directory.h"
 
 namespace {
 
@@ -51,4 +54,17 @@ TEST(DamagedFont, DrawsNoGiantGlyphs)
         EXPECT_FALSE(font->renderGlyph('A', 0, 0));
         EXPECT_FALSE(font->faceHandle()->glyph->bitmap.buffer); // not even for a moment: it takes 80 megabytes
     }
+}
+
+TEST(DamagedFont, LacksTheGlyphsOfACardThatIsPulledOut)
+{
+    const TemporaryDirectory folder;
+    const std::string path = folder.file("a.ttf");
+    std::filesystem::copy_file(systemFont("DejaVuSans.ttf").data(), path);
+    FakeFontManager manager;
+    auto font = manager.newFont();
+    ASSERT_TRUE(font->loadFace(path.c_str(), {.size = 30}));
+    EXPECT_TRUE(font->renderGlyph('A', 0, 0));
+    std::filesystem::resize_file(path, 0);
+    EXPECT_FALSE(font->renderGlyph('B', 0, 0));
 }

@@ -119,6 +119,53 @@ TEST_F(Bookmarks, ABookKeepsThemWhenItsFileIsReplacedOrRenamed)
     EXPECT_EQ(view.history().entries().count(), 2);
 }
 
+TEST_F(Bookmarks, ABookDoesNotInheritThoseOfAnotherOfItsSize)
+{
+    const auto textOf = [](char letter) {
+        std::string text;
+        for (int i = 0; i < 3000; ++i)
+            text += std::string(40, letter) + (i % 5 ? " " : "\n\n");
+        return "<html><body><p>" + text + "</p></body></html>"; // without a title
+    };
+    const auto readHalf = [&](const std::string& name, const std::string& bytes) {
+        ASSERT_TRUE(open(name, bytes));
+        view.restorePosition();
+        EXPECT_EQ(view.currentPageIndex(), 0) << name;
+        view.jumpToPage(9);
+        view.savePosition();
+    };
+    view.history().removeAllEntries();
+    readHalf("one.html", textOf('a'));
+    std::filesystem::remove(folder.file("one.html"));
+    readHalf("two.html", textOf('b'));
+    std::filesystem::create_directory(folder.file("in"));
+    readHalf("in/two.html", textOf('c')); // with the other's name, too
+    EXPECT_EQ(view.history().entries().count(), 3);
+
+    std::filesystem::rename(folder.file("in/two.html"), folder.file("three.html"));
+    ASSERT_TRUE(viewer.open(folder.file("three.html")));
+    view.restorePosition();
+    EXPECT_EQ(view.currentPageIndex(), 9);
+}
+
+TEST_F(Bookmarks, AnEntryWithoutACheckSumFollowsOnlyABookWithATitle)
+{
+    ZRFileHist history;
+    const auto add = [&](const Char32* name, const Char32* title) {
+        history.savePosition(text32(folder.file("gone/")) + name, 1000, title, U"Lee", {}, {});
+    };
+    add(U"a.doc", U"");
+    add(U"w.doc", U"Word document");
+    add(U"b.doc", U"Tides");
+    history.followFile(U"/new/c.doc", 1000, 7, U"", U"Lee");
+    history.followFile(U"/new/c.doc", 1000, 7, U"Word document", U"Lee");
+    EXPECT_FALSE(history.getRecord(U"/new/c.doc", 1000, 7));
+    history.followFile(U"/new/c.doc", 1000, 7, U"Tides", U"Moor");
+    EXPECT_FALSE(history.getRecord(U"/new/c.doc", 1000, 7));
+    history.followFile(U"/new/c.doc", 1000, 7, U"Tides", U"Lee");
+    EXPECT_TRUE(history.getRecord(U"/new/c.doc", 1000, 7));
+}
+
 TEST_F(Bookmarks, NotesAreExportedAsATextThatOpensAsABook)
 {
     const std::string path = folder.file("notes/tides.fb2.bmk.txt");
