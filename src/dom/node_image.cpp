@@ -3,6 +3,7 @@
 
 #include "core/log.h"
 #include "core/text/string_convert.h"
+#include "core/text/text_tools.h"
 #include "dom/document.h"
 #include "graphics/images/image_factory.h"
 
@@ -45,7 +46,10 @@ ImageSourceRef makeProxy(ldomDocument& document, const String32& reference)
 
 ImageSourceRef ldomDocument::imageSourceByRef(const String32& name)
 {
-    return makeImageSourceFromStream(openObjectStream(name));
+    ImageSourceRef image = makeImageSourceFromStream(openObjectStream(name));
+    if (!image && name.findChar('%') >= 0) // a stylesheet escapes the blanks of a name
+        image = makeImageSourceFromStream(openObjectStream(percentDecode(name)));
+    return image;
 }
 
 ImageSourceRef ldomNode::openImageSource()

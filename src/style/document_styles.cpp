@@ -103,9 +103,15 @@ bool ldomNode::applyNodeStylesheet()
     owner.styleSheet().saveState();
     const bool hasFile = importFragmentFile(this);
     const bool hasText = parseStyleSheetChild(this);
-    if (!hasFile && !hasText)
+    if (!hasFile && !hasText) {
         owner.styleSheet().restoreState();
-    return hasFile || hasText;
+        return false;
+    }
+    // The page's frame was styled before its own rules were known.
+    ldomNode* frame = nameId() == ElementId::body ? parentNode() : this;
+    if (frame && (frame->nameId() == ElementId::html || frame->nameId() == ElementId::DocFragment))
+        frame->initStyleFromParent();
+    return true;
 }
 
 void ldomNode::restyleSubtree(LVDocViewCallback* callback)
@@ -114,6 +120,9 @@ void ldomNode::restyleSubtree(LVDocViewCallback* callback)
         callback->OnStylesRecalcBegin();
     document()->styleFontMap().clear();
     document()->lastNumberedItems().clear();
+    document()->styleSheet().forgetTree();
+    if (document()->mathStyleSheet())
+        document()->mathStyleSheet()->forgetTree();
     int lastPercent = -1;
     initNodeStylesRecursive(callback, lastPercent);
     if (callback)

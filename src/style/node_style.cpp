@@ -1,5 +1,7 @@
 #include "style/node_style.h"
 
+#include <cstring>
+
 #include "core/log.h"
 #include "core/text/string_convert.h"
 #include "dom/document.h"
@@ -9,6 +11,7 @@
 #include "style/block_rendering_flags.h"
 #include "style/boxes/wrapper_boxes.h"
 #include "style/css/content_property.h"
+#include "style/css/css_scan.h"
 #include "style/css/style_declaration.h"
 #include "style/css/style_selector.h"
 #include "style/style_inheritance.h"
@@ -79,6 +82,23 @@ bool isRejectedAlternative(const ldomNode* alternative)
     return parent->findChildThroughBoxes(1, isMathCase, counter) != nullptr;
 }
 
+// "20" or "50%". A size that says nothing stays as it is.
+void applySizeAttribute(StyleLength& size, const ldomNode* node, uint16_t attributeId)
+{
+    const String8 text = string32ToUtf8(node->attributeValue(attributeId));
+    const Char8* cursor = text.data();
+    skipSpacesAndComments(cursor);
+    const int32_t number = std::min(parseDigits(cursor).value_or(0), INT32_MAX / StyleLength::kOne);
+    if (number > 0)
+        size = {std::strchr(cursor, '%') ? StyleLengthUnit::percent : StyleLengthUnit::px, number * StyleLength::kOne};
+}
+
+// Of the elements whose attributes any stylesheet overrules.
+bool hasSizeAttributes(uint16_t id)
+{
+    return id == ElementId::img || id == ElementId::hr || id == ElementId::table;
+}
+
 void applyElementDefaults(StyleRecord& style, const ldomNode* node)
 {
     const uint16_t id = node->nameId();
@@ -90,6 +110,11 @@ void applyElementDefaults(StyleRecord& style, const ldomNode* node)
         applyOldElementDefaults(style, id, domVersion);
     }
 
+    if (hasSizeAttributes(id)) {
+        applySizeAttribute(style.width, node, AttributeId::width);
+        if (id == ElementId::img)
+            applySizeAttribute(style.height, node, AttributeId::height);
+    }
     if (id == ElementId::table)
         alignAsBody(style, node);
     else if ((id == ElementId::caseElement || id == ElementId::defaultElement) && isRejectedAlternative(node))
@@ -231,6 +256,10 @@ bool collectTreeInputs(ElementSurroundings& element, StyleMemo::Buffers& buffers
     case ElementId::floatBox:
     case ElementId::pseudoElem:
         return false;
+    }
+    if (hasSizeAttributes(id)) {
+        inputs.add(node->attributeValueId(NamespaceId::any, AttributeId::width),
+                   node->attributeValueId(NamespaceId::any, AttributeId::height));
     }
     if (id == ElementId::inlineBox && !collectInputsOfInlineBox(node, inputs))
         return false;

@@ -89,6 +89,41 @@ void inheritHints(StyleRecord& style, const StyleRecord& parent)
         style.zrHint = {StyleLengthUnit::unspecified, style.zrHint.value | (parent.zrHint.value & kInheritedHints)};
 }
 
+// How many thousandths of a CSS pixel there are in an absolute unit; 0 for others.
+int64_t milliPixelsIn(StyleLengthUnit unit)
+{
+    switch (unit) {
+    case StyleLengthUnit::px:
+        return 1000;
+    case StyleLengthUnit::pt:
+        return 1333;
+    case StyleLengthUnit::pc:
+        return 16000;
+    case StyleLengthUnit::in:
+        return 96000;
+    case StyleLengthUnit::cm:
+        return 37795;
+    case StyleLengthUnit::mm:
+        return 3780;
+    default:
+        return 0;
+    }
+}
+
+// A height of "20px" is meant for the letters of a browser, of 16px. Where the reader chooses their size, it grows with
+// them; where the book does, both stay as they are.
+StyleLength fitLineHeightToLetters(StyleLength height, StyleLength fontSize, ldomNode* node)
+{
+    constexpr int64_t kBrowserFontSize = 16 * 1000;
+    const int64_t milliPixels = milliPixelsIn(height.unit);
+    const FontRef& readersFont = node->document()->defaultFont();
+    if (milliPixels == 0 || milliPixelsIn(fontSize.unit) != 0 || !readersFont)
+        return height;
+    const int64_t size = std::max(lengthToPixels(node, fontSize, 0, 0), 1);
+    return {StyleLengthUnit::em,
+            clampPixels(height.value * milliPixels / kBrowserFontSize * readersFont->fontSize() / size)};
+}
+
 // Children inherit the height that "1.5em" gave the parent, but the factor of "1.5".
 StyleLength inheritedLineHeight(StyleLength parent, int parentFontSize, ldomNode* node)
 {
@@ -120,6 +155,8 @@ void inheritSpacing(StyleRecord& style, const StyleRecord& parent, const LVFont&
         style.textIndent = StyleLength::pixels(0);
     if (style.lineHeight.isInherit())
         style.lineHeight = inheritedLineHeight(parent.lineHeight, parentFont.fontSize(), node);
+    else
+        style.lineHeight = fitLineHeightToLetters(style.lineHeight, style.fontSize, node);
     if (isOpen(style.letterSpacing) && !style.letterSpacing.is(LengthKeyword::normal))
         style.letterSpacing = parent.letterSpacing;
 }

@@ -12,6 +12,7 @@ ComputedStyle& StyleMemo::placeFor(const ldomNode& element, const std::vector<Ma
     inputs.add(document.requestedDomVersion(), document.docFlags());
     inputs.add(document.blockRenderingFlags(), uint32_t(document.interlineScale()));
     inputs.add(uint32_t(renderDpi), uint32_t(rules.size()));
+    inputs.add(uint32_t(document.defaultFont() ? document.defaultFont()->fontSize() : 0));
     for (const MatchedRule& rule : rules)
         inputs.add(rule.serial);
 

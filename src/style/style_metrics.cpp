@@ -32,6 +32,17 @@ int defaultFontSize(const ldomNode* node)
     return font ? font->fontSize() : 0;
 }
 
+// The font size of the page's "html", or of what stands for it.
+int rootFontSize(const ldomNode* node)
+{
+    for (const ldomNode* parent = node->parentNode(); parent; parent = parent->parentNode()) {
+        const bool isRoot = parent->nameId() == ElementId::html || parent->nameId() == ElementId::DocFragment;
+        if (const LVFont* font = isRoot ? parent->font() : nullptr)
+            return font->fontSize();
+    }
+    return defaultFontSize(node);
+}
+
 int emSize(const ldomNode* node, int em)
 {
     if (em != kOwnFontSize)
@@ -83,7 +94,7 @@ int64_t convertLength(const ldomNode* node, StyleLengthUnit unit, int64_t value,
     case StyleLengthUnit::ch:
         return value * emSize(node, em) >> (kFractionBits + 1);
     case StyleLengthUnit::rem:
-        return value * defaultFontSize(node) >> kFractionBits;
+        return value * rootFontSize(node) >> kFractionBits;
     case StyleLengthUnit::vw:
     case StyleLengthUnit::vh:
     case StyleLengthUnit::vmin:

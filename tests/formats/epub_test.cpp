@@ -1,8 +1,8 @@
 #include "core/doc_properties.h"
 #include "formats/book_parts.h"
-#include "formats/epub/epub_fonts.h"
 #include "formats/epub/epub_import.h"
 #include "opened_book.h"
+#include "style/css/font_face_rules.h"
 #include "support/shared_files.h"
 #include "support/zip_writer.h"
 
@@ -198,7 +198,7 @@ TEST(EpubFonts, AreFoundInFontFaceRules)
     };
     for (const auto& [css, expected] : cases) {
         DocumentFontList fonts;
-        addFontFaces(css, U"css/style.css", fonts);
+        addFontFaces(css, U"css", fonts);
         std::string found;
         for (const DocumentFontEntry& font : fonts)
             found += utf8(font.url) + "=" + font.face.data() + (font.bold ? " bold" : "") +

@@ -68,6 +68,19 @@ TEST(DocumentStylesTest, APagesSheetIsFoundBehindAPseudoElement)
     EXPECT_EQ(lineCounts(StyledDocument(markup), {"a"}), "a31");
 }
 
+TEST(DocumentStylesTest, RulesForHtmlHoldInAPageAndInEachFileOfABook)
+{
+    const StyledDocumentOptions inXml = inContainer();
+    const std::string css = "html { widows: 3; font-size: 50% } html > body p { orphans: 4; font-size: 3rem }";
+    const std::string page = "<html><head><style>" + css + "</style></head><body><p id='a'>a";
+    const std::string book = "<body><DocFragment><stylesheet href=''>" + css +
+                             "</stylesheet><body><p id='a'>a</p></body></DocFragment></body>";
+    EXPECT_EQ(lineCounts(StyledDocument(page), {"a"}), "a34");
+    EXPECT_EQ(lineCounts(StyledDocument(book, "", inXml), {"a"}), "a34");
+    EXPECT_EQ(StyledDocument(page).byId("a")->font()->fontSize(), 30);
+    EXPECT_EQ(StyledDocument(book, "", inXml).byId("a")->font()->fontSize(), 30);
+}
+
 TEST(DocumentStylesTest, ALinkedSheetHoldsForTheWholeBook)
 {
     StyledDocument book(kFragments, "", inContainer());

@@ -352,6 +352,8 @@ void ldomDocumentWriter::completeBodyWithHeadStyles()
     if (pushBookStylesheet()) {
         StyleSheetImportContext(_document).parseWithImports(String32(), css);
         _document->applyDocumentStyleSheet();
+        if (ldomNode* frame = currentNode()->parentNode(); frame && frame->nameId() == ElementId::html)
+            frame->initStyleFromParent(); // it was styled before these rules were known
     }
     completeStartTag();
 

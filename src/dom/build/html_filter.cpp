@@ -59,6 +59,12 @@ bool attributeAsCss(uint16_t element, std::u32string_view name, const Char32* va
     return true;
 }
 
+// How many characters it has.
+size_t leadingLineBreak(std::u32string_view text)
+{
+    return text.starts_with(U"\r\n") ? 2 : text.starts_with(U'\n') || text.starts_with(U'\r');
+}
+
 } // namespace
 
 ldomDocumentWriterFilter::ldomDocumentWriterFilter(ldomDocument* document, bool headerOnly,
@@ -202,9 +208,11 @@ void ldomDocumentWriterFilter::noteHeadTitle()
 
 void ldomDocumentWriterFilter::OnTextData(const Char32* chars, int length, uint32_t flags)
 {
-    const std::u32string_view text(chars, size_t(length));
+    std::u32string_view text(chars, size_t(length));
     if (hasEnded() || captureHeadStyle(text))
         return;
+    if (_usesHtmlRules && _current && currentId() == ElementId::pre && currentNode()->childCount() == 0)
+        text.remove_prefix(leadingLineBreak(text)); // it belongs to the markup
     const bool isBlank = std::ranges::all_of(text, isWhitespace);
     if (!_usesHtmlRules)
         closeOpenVoidElement();

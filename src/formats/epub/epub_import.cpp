@@ -9,12 +9,12 @@
 #include "formats/element_reader.h"
 #include "formats/epub/epub_contents.h"
 #include "formats/epub/epub_encryption.h"
-#include "formats/epub/epub_fonts.h"
 #include "formats/joined_book.h"
 #include "stream/parser/html_parser.h"
 #include "stream/parser/text_loading.h"
 #include "stream/plain_text/tag_writer.h"
 #include "stream/zip/zip_archive.h"
+#include "style/css/font_face_rules.h"
 
 namespace {
 
@@ -91,7 +91,7 @@ void importFonts(const EpubPackage& package, ldomDocument& document)
 {
     for (const String32& path : package.styleSheets) {
         const String32 text = loadStreamText(openPartForParsing(*document.container(), path));
-        addFontFaces(string32ToUtf8(text), path, document.embeddedFonts());
+        addFontFaces(string32ToUtf8(text), LVPathDirectoryPart(path, false), document.embeddedFonts());
     }
     document.loadEmbeddedFontFaces();
 }

@@ -6,6 +6,7 @@
 
 #include "core/text/string_list.h"
 #include "graphics/fonts/font_weight.h"
+#include "stream/encoding/ascii_chars.h"
 #include "style/css/font_family_list.h"
 
 namespace {
@@ -101,7 +102,7 @@ Choice bestOf(const std::vector<FontCacheItem>& items, Score score)
 
 int fontDefinitionScore(const FontDefinition& candidate, const FontDefinition& request, bool withBias)
 {
-    return scoreOf(candidate, request, candidate.typeface == request.typeface, withBias);
+    return scoreOf(candidate, request, equalIgnoringCase(candidate.typeface.view(), request.typeface.view()), withBias);
 }
 
 const FontCacheItem* LVFontCache::find(const FontDefinition& request, bool withBias) const
@@ -109,11 +110,15 @@ const FontCacheItem* LVFontCache::find(const FontDefinition& request, bool withB
     String8List names;
     splitFontFamilyList(request.typeface.data(), names);
 
-    // Between equal scores the earlier name decides. A font that has none of the names counts as if asked by the first.
+    // Stylesheets write names in any case. Between equal scores the earlier name decides. A font that has none of the
+    // names counts as if asked by the first.
     const auto score = [&](const FontDefinition& candidate) {
-        const String8* name = std::find(names.begin(), names.end(), candidate.typeface);
+        const auto isItsName = [&](const String8& name) {
+            return equalIgnoringCase(name.view(), candidate.typeface.view());
+        };
+        const String8* name = std::find_if(names.begin(), names.end(), isItsName);
         const bool listed = name != names.end();
-        const bool named = listed || candidate.typeface == request.typeface; // its name has an apostrophe or a comma
+        const bool named = listed || isItsName(request.typeface); // its name has an apostrophe or a comma
         const int64_t namesBehind = listed ? names.end() - name : names.count();
         return scoreOf(candidate, request, named, withBias) * (int64_t(1) << 32) + namesBehind;
     };

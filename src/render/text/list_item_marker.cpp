@@ -44,7 +44,7 @@ int listItemMarkerWidth(ldomNode* item)
     String32 text;
     int width = 0;
     buildListItemMarker(text, item, width);
-    return width;
+    return text.isEmpty() ? widestListMarker(item) : width; // without one it stands in line with those that have one
 }
 
 String32 buildListItemMarker(String32& text, ldomNode* item, int& width, FormattedText* formatter, int lineHeight,

@@ -96,7 +96,7 @@ String32 markerText(const ldomNode* item, const StyleRecord& style, int& counter
     case ListStyleType::Square:
         return U"\u25AA";
     case ListStyleType::None:
-        return style.listStylePosition == ListStylePosition::Inside ? U"" : U" ";
+        return {};
     default:
         counter = itemNumber(item, counter);
         return listNumberText(style.listStyleType, counter);

@@ -23,11 +23,6 @@ int32_t& positionSlot(ldomRenderBox& box, PseudoClass code)
     }
 }
 
-int32_t searchEntry(uint32_t search, bool found)
-{
-    return int32_t(search << 1 | uint32_t(found));
-}
-
 // Empty unless the box holds cached values.
 ldomRenderBox readCache(const ldomNode& element)
 {
@@ -54,23 +49,5 @@ void setCachedPseudoClass(const ldomNode& element, PseudoClass code, int positio
 {
     ldomRenderBox box = readCache(element);
     positionSlot(box, code) = position;
-    writeCache(element, box);
-}
-
-std::optional<bool> getCachedSiblingSearch(const ldomNode& element, uint32_t search)
-{
-    const ldomRenderBox box = readCache(element);
-    for (const int32_t entry : box.floatFootprint) {
-        if (entry != 0 && (entry | 1) == searchEntry(search, true))
-            return entry & 1;
-    }
-    return std::nullopt;
-}
-
-void setCachedSiblingSearch(const ldomNode& element, uint32_t search, bool found)
-{
-    ldomRenderBox box = readCache(element);
-    std::shift_right(std::begin(box.floatFootprint), std::end(box.floatFootprint), 1);
-    box.floatFootprint[0] = searchEntry(search, found);
     writeCache(element, box);
 }

@@ -1,6 +1,7 @@
 #include "dom/tree/node.h"
 #include "style/css/css_scan.h"
 #include "style/css/selector_cache.h"
+#include "style/css/selector_memory.h"
 #include "style/css/style_selector.h"
 #include "style/style_record.h"
 
@@ -9,8 +10,8 @@ namespace {
 using Rule = StyleSelectorRule;
 using Text = std::u32string_view;
 
-// A shorter search among siblings costs less than remembering it.
-constexpr int kSiblingsWorthCaching = 8;
+// A shorter search costs less than remembering it.
+constexpr int kStepsWorthRemembering = 8;
 
 // The kind of wrapper that a walk does not look through: the one that the selector names, or else the one it starts at.
 uint16_t visibleBoxKind(uint16_t namedId, const ldomNode& start)
@@ -172,9 +173,11 @@ bool matchesValue(Rule::Type type, Text value, Text wanted)
     }
 }
 
+// Where several files are joined, a DocFragment stands for the "html" of each.
 bool hasName(const ldomNode& element, uint16_t nameId)
 {
-    return nameId == 0 || element.nameId() == nameId;
+    return nameId == 0 || element.nameId() == nameId ||
+           (nameId == ElementId::html && element.nameId() == ElementId::DocFragment);
 }
 
 } // namespace
@@ -220,8 +223,7 @@ bool ElementSurroundings::mayMeetFurtherNeeds(const SelectorNeeds& needs)
 {
     return (!needs.attributesOfParent || !(needs.attributesOfParent & ~attributesOf(parent()))) &&
            (!needs.attributesOfGrandparent || !(needs.attributesOfGrandparent & ~attributesOf(grandparent()))) &&
-           (!needs.predecessor || needs.predecessor == predecessorName()) &&
-           (!needs.ancestor || mayHaveAncestor(needs.ancestor));
+           (!needs.predecessor || needs.predecessor == predecessorName());
 }
 
 ElementSurroundings::Relative ElementSurroundings::parentOf(const ldomNode* element)
@@ -250,18 +252,6 @@ uint16_t ElementSurroundings::predecessorName()
     return *_predecessorName;
 }
 
-bool ElementSurroundings::mayHaveAncestor(uint16_t name)
-{
-    if (!_ancestorNames && (name == parent().name || name == grandparent().name))
-        return true;
-    if (!_ancestorNames) {
-        _ancestorNames.emplace();
-        for (const ldomNode* node = &_element; (node = node->parentNode());)
-            (*_ancestorNames)[node->nameId() % _ancestorNames->size()] = true;
-    }
-    return (*_ancestorNames)[name % _ancestorNames->size()];
-}
-
 // Siblings share their parent and their ancestors, but for the wrappers: those are left to the full match.
 void StyleSelector::collectNeeds()
 {
@@ -276,14 +266,13 @@ void StyleSelector::collectNeeds()
                 *attributesByLevel[level] |= attributeBitOf(rule.attributeId);
             continue;
         }
-        const uint16_t name = isBoxElementId(rule.elementId) ? 0 : rule.elementId;
+        const bool hasSeveralNames = isBoxElementId(rule.elementId) || rule.elementId == ElementId::html;
+        const uint16_t name = hasSeveralNames ? 0 : rule.elementId;
         const bool leadsUp = rule.type == Rule::Type::parent || rule.type == Rule::Type::ancestor;
         if (rule.type == Rule::Type::predecessor && level == 0 && !isAtSibling)
             _needs.predecessor = name;
         else if (rule.type == Rule::Type::parent && level == 0)
             _needs.parent = name;
-        else if (leadsUp && name)
-            _needs.ancestor = name;
 
         const bool mayMeetWrapper = isBoxElementId(rule.elementId) || (!name && isFromWrapper);
         isFromWrapper = mayMeetWrapper;
@@ -291,6 +280,29 @@ void StyleSelector::collectNeeds()
             level = rule.type == Rule::Type::parent && !mayMeetWrapper ? level + 1 : unknownLevel;
         isAtSibling = !leadsUp;
     }
+    collectNeededAncestors();
+}
+
+// Ids and classes tell more than names, and the parent's name is compared anyway.
+void StyleSelector::collectNeededAncestors()
+{
+    const auto namesBox = [](const Rule& rule) { return rule.isCombinator() && isBoxElementId(rule.elementId); };
+    if (isBoxElementId(_elementId) || std::ranges::any_of(_rules, namesBox))
+        return; // what stands beside a wrapper does not share its ancestors
+
+    std::vector<SelectorKey> names;
+    std::vector<SelectorKey> keys;
+    bool isAtAncestor = false;
+    for (const Rule& rule : _rules) {
+        if (rule.isCombinator())
+            isAtAncestor = rule.type == Rule::Type::parent || rule.type == Rule::Type::ancestor;
+        if (isAtAncestor)
+            (rule.isCombinator() ? names : keys).push_back(rule.isCombinator() ? rule.elementId : selectorKeyOf(rule));
+    }
+    keys.insert(keys.end(), names.begin(), names.end());
+    std::erase(keys, kAnyElementKey);
+    keys.resize(std::min(keys.size(), _needs.ancestors.size()));
+    std::ranges::transform(keys, _needs.ancestors.begin(), AncestorFilter::slotOf);
 }
 
 bool StyleSelector::asksOnlyForClasses() const
@@ -298,23 +310,22 @@ bool StyleSelector::asksOnlyForClasses() const
     return std::ranges::all_of(_rules, [](const Rule& rule) { return rule.type == Rule::Type::className; });
 }
 
-bool StyleSelector::check(const ldomNode& element) const
+bool StyleSelector::check(const ldomNode& element, RememberedSearches& searches) const
 {
     const ldomNode* subject = &element;
-    uint16_t nameId = element.nameId();
-    if (nameId == ElementId::pseudoElem) {
+    if (element.nameId() == ElementId::pseudoElem) {
         if (_pseudoElement == PseudoElement::none)
             return false;
         subject = element.parentThroughBoxes(visibleBoxKind(_elementId, element));
         if (!subject)
             return false;
-        nameId = subject->nameId();
     }
-    const bool nameFits = _elementId ? nameId == _elementId : !isBoxElementId(nameId);
-    return nameFits && matchFrom(0, subject) == Match::found;
+    const bool nameFits = _elementId ? hasName(*subject, _elementId) : !isBoxElementId(subject->nameId());
+    return nameFits && matchFrom(0, subject, searches) == Match::found;
 }
 
-StyleSelector::Match StyleSelector::matchFrom(size_t ruleIndex, const ldomNode* element) const
+StyleSelector::Match StyleSelector::matchFrom(size_t ruleIndex, const ldomNode* element,
+                                              RememberedSearches& searches) const
 {
     for (; ruleIndex < _rules.size(); ++ruleIndex) {
         if (element->isTopNode())
@@ -322,9 +333,9 @@ StyleSelector::Match StyleSelector::matchFrom(size_t ruleIndex, const ldomNode* 
         const Rule& rule = _rules[ruleIndex];
         switch (rule.type) {
         case Rule::Type::ancestor:
-            return matchAncestors(ruleIndex, *element);
+            return matchAncestors(ruleIndex, *element, searches);
         case Rule::Type::sibling:
-            return matchSiblings(ruleIndex, *element);
+            return matchSiblings(ruleIndex, *element, searches);
         case Rule::Type::parent:
             element = element->parentThroughBoxes(visibleBoxKind(rule.elementId, *element));
             break;
@@ -341,38 +352,56 @@ StyleSelector::Match StyleSelector::matchFrom(size_t ruleIndex, const ldomNode* 
     return Match::found;
 }
 
-StyleSelector::Match StyleSelector::matchAncestors(size_t ruleIndex, const ldomNode& element) const
+StyleSelector::Match StyleSelector::matchAncestors(size_t ruleIndex, const ldomNode& element,
+                                                   RememberedSearches& searches) const
 {
     const uint16_t nameId = _rules[ruleIndex].elementId;
     const uint16_t visibleBox = visibleBoxKind(nameId, element);
-    for (const ldomNode* node = &element; (node = node->parentThroughBoxes(visibleBox));) {
-        const Match match = hasName(*node, nameId) ? matchFrom(ruleIndex + 1, node) : Match::notHere;
-        if (match == Match::found || match == Match::notAmongAncestors)
-            return match;
+    const uint32_t search = searchNumber(ruleIndex);
+    const ldomNode* parent = element.parentThroughBoxes(visibleBox);
+
+    bool found = false;
+    int steps = 0;
+    for (const ldomNode* node = parent; node; node = node->parentThroughBoxes(visibleBox), ++steps) {
+        if (const auto known = searches.find({node->nodeIndex(), search, visibleBox})) {
+            found = known->found;
+            break;
+        }
+        const Match match = hasName(*node, nameId) ? matchFrom(ruleIndex + 1, node, searches) : Match::notHere;
+        found = match == Match::found;
+        if (found || match == Match::notAmongAncestors)
+            break;
     }
-    return Match::notAmongAncestors;
+    if (steps >= kStepsWorthRemembering)
+        searches.remember({parent->nodeIndex(), search, visibleBox}, {.sibling = 0, .found = found});
+    return found ? Match::found : Match::notAmongAncestors;
 }
 
-StyleSelector::Match StyleSelector::matchSiblings(size_t ruleIndex, const ldomNode& element) const
+StyleSelector::Match StyleSelector::matchSiblings(size_t ruleIndex, const ldomNode& element,
+                                                  RememberedSearches& searches) const
 {
     const uint16_t nameId = _rules[ruleIndex].elementId;
     const SiblingWalk walk{visibleBoxKind(nameId, element)};
-    const uint32_t search = _serial * (kMaxRules + 1) + uint32_t(ruleIndex);
+    const ldomNode* parent = element.parentThroughBoxes(walk.visibleBox);
+    const RememberedSearches::Key key{parent ? parent->nodeIndex() : 0, searchNumber(ruleIndex), walk.visibleBox};
+    const auto known = searches.find(key);
+    if (known && known->sibling == element.nodeIndex()) // asked again, for another of its descendants
+        return known->found ? Match::found : Match::notAmongSiblings;
 
     Match match = Match::notHere;
     int steps = 0;
     for (const ldomNode* node = walk.previous(&element); node; node = walk.previous(node), ++steps) {
         if (hasName(*node, nameId))
-            match = matchFrom(ruleIndex + 1, node);
+            match = matchFrom(ruleIndex + 1, node, searches);
         if (match != Match::notHere)
             break;
-        if (const std::optional<bool> known = getCachedSiblingSearch(*node, search)) {
-            match = *known ? Match::found : Match::notHere;
+        if (known && known->sibling == node->nodeIndex()) {
+            match = known->found ? Match::found : Match::notHere;
             break;
         }
     }
-    if (steps >= kSiblingsWorthCaching)
-        setCachedSiblingSearch(element, search, match == Match::found);
+    if (steps >= kStepsWorthRemembering || (known && steps > 0))
+        searches.remember(key, {.sibling = element.nodeIndex(), .found = match == Match::found});
     return match == Match::notHere ? Match::notAmongSiblings : match;
 }
 

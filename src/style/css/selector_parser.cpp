@@ -61,6 +61,14 @@ bool endsSelector(Char8 c)
     return c == '{' || c == ',';
 }
 
+// Unlike a blank, a comment parts no compound. False at the end of the text.
+bool skipComments(const Char8*& cursor)
+{
+    while (skipComment(cursor)) {
+    }
+    return *cursor != 0;
+}
+
 // Of the forms "B", "An", "An+B" and "-An+B", without spaces; A may be left out.
 NthFormula parseNthFormula(const Char8* text)
 {
@@ -143,7 +151,7 @@ std::optional<Rule> parseSelectorRule(const Char8*& cursor, ldomDocument& docume
 
 std::optional<Rule::Type> parseCombinator(const Char8*& cursor)
 {
-    if (isIdentifierStart(*cursor) || *cursor == '#' || *cursor == '.' || *cursor == '*')
+    if (isIdentifierStart(*cursor) || startsCondition(*cursor) || *cursor == '*')
         return Rule::Type::ancestor;
     return matchOperator(kCombinators, cursor);
 }
@@ -169,7 +177,6 @@ bool StyleSelector::parseCompounds(const Char8*& cursor, ldomDocument& document)
         skipSpacesAndComments(cursor);
         if (!parseElementName(cursor, document))
             return false;
-        const bool hasConditions = startsCondition(*cursor);
         if (!parseConditions(cursor, document))
             return false;
         if (_pseudoElement != PseudoElement::none)
@@ -178,10 +185,10 @@ bool StyleSelector::parseCompounds(const Char8*& cursor, ldomDocument& document)
         skipSpacesAndComments(cursor);
         if (endsSelector(*cursor))
             return true;
-        if (const std::optional<Rule::Type> combinator = parseCombinator(cursor))
-            _rules.push_back({.type = *combinator, .elementId = _elementId});
-        else if (!hasConditions)
+        const std::optional<Rule::Type> combinator = parseCombinator(cursor);
+        if (!combinator)
             return false;
+        _rules.push_back({.type = *combinator, .elementId = _elementId});
     }
     return false;
 }
@@ -204,7 +211,7 @@ bool StyleSelector::parseElementName(const Char8*& cursor, ldomDocument& documen
 
 bool StyleSelector::parseConditions(const Char8*& cursor, ldomDocument& document)
 {
-    while (startsCondition(*cursor) && !parsePseudoElement(cursor)) {
+    while (skipComments(cursor) && startsCondition(*cursor) && !parsePseudoElement(cursor)) {
         std::optional<Rule> rule = parseSelectorRule(cursor, document);
         if (!rule)
             return false;

@@ -9,17 +9,6 @@
 
 namespace {
 
-// An element's name is its own key, and a selector that asks for nothing is filed under no name.
-constexpr SelectorKey kAnyElementKey = 0;
-
-SelectorKey keyOf(Char32 mark, std::u32string_view name)
-{
-    SelectorKey key = mark;
-    for (const Char32 c : name)
-        key = mixHash(key, c);
-    return key;
-}
-
 // The most telling thing that the rightmost compound asks for.
 SelectorKey keyOf(const StyleSelector& selector)
 {
@@ -27,10 +16,11 @@ SelectorKey keyOf(const StyleSelector& selector)
     for (const StyleSelectorRule& rule : selector.rules()) {
         if (rule.isCombinator() || isBoxElementId(selector.elementId()))
             break;
+        const SelectorKey ruleKey = selectorKeyOf(rule);
         if (rule.type == StyleSelectorRule::Type::id)
-            return keyOf('#', rule.value.view());
-        if (rule.type == StyleSelectorRule::Type::className)
-            key = keyOf('.', rule.value.view());
+            return ruleKey;
+        if (ruleKey != kAnyElementKey)
+            key = ruleKey;
     }
     return key;
 }
@@ -88,29 +78,6 @@ void skipAtRule(const Char8*& cursor)
     }
 }
 
-void collectSelectorKeys(const ldomNode& element, std::vector<SelectorKey>& keys)
-{
-    const ldomNode* named = &element;
-    const ldomNode* owner = &element;
-    if (element.nameId() == ElementId::pseudoElem) {
-        named = element.parentThroughBoxes(ElementId::mathBox);
-        owner = element.parentThroughBoxes();
-        if (!owner)
-            return;
-    }
-    if (!isBoxElementId(element.nameId())) // a wrapper must be named
-        keys.push_back(kAnyElementKey);
-    keys.push_back(named->nameId());
-    if (owner->attributeCount() == 0)
-        return;
-
-    if (const String32 id = owner->attributeValue(AttributeId::id); !id.isEmpty())
-        keys.push_back(keyOf('#', idWithoutPrefix(id.view())));
-    const String32 classes = owner->attributeValue(AttributeId::classAttribute);
-    for (std::u32string_view rest = classes.view(); !rest.empty();)
-        keys.push_back(keyOf('.', takeSpaceSeparatedWord(rest)));
-}
-
 StyleRuleSet::StyleRuleSet(const Char8* text, ldomDocument& document, bool importanceLevel, const String32& codeBase)
 {
     while (skipToNextRule(text)) {
@@ -156,6 +123,6 @@ void StyleRuleSet::buildIndex()
 
 std::span<const StyleRuleSet::Entry> StyleRuleSet::filedUnder(SelectorKey key) const
 {
-    const auto first = std::ranges::lower_bound(_index, key, {}, &Entry::key);
-    return {first, std::find_if(first, _index.end(), [key](const Entry& entry) { return entry.key != key; })};
+    return {std::ranges::lower_bound(_index, key, {}, &Entry::key),
+            std::ranges::upper_bound(_index, key, {}, &Entry::key)};
 }

@@ -5,13 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "style/css/selector_key.h"
 #include "style/css/style_selector.h"
-
-// What selectors are filed under: a hash of an element's name, of its id or of one of its classes.
-using SelectorKey = uint32_t;
-
-// Appends the keys of all selectors that may match the element.
-void collectSelectorKeys(const ldomNode& element, std::vector<SelectorKey>& keys);
 
 class StyleRuleSet {
 public:

@@ -2,7 +2,7 @@
 // It sees the tree as the book wrote it: the wrappers of layout and pseudo-elements count only where it names them.
 #pragma once
 
-#include <bitset>
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -12,6 +12,7 @@
 
 class ldomDocument;
 class ldomNode;
+class RememberedSearches;
 
 enum class PseudoClass : uint8_t {
     root,
@@ -85,8 +86,8 @@ struct SelectorNeeds {
     AttributeBits attributesOfParent = 0;
     AttributeBits attributesOfGrandparent = 0;
     uint16_t parent = 0;
-    uint16_t ancestor = 0;
     uint16_t predecessor = 0;
+    std::array<uint16_t, 3> ancestors{}; // slots of the AncestorFilter, the most telling first
 };
 
 // The names around one element, each looked up once for all the selectors that are tried on it. Most of them fail here.
@@ -100,7 +101,8 @@ public:
     uint32_t classValueId() const { return _classValueId; }
     uint16_t parentName() { return parent().name; }
 
-    // False only when the selector can't match an element whose parent has the name it asks for.
+    // False only when the selector can't match an element whose parent has the name it asks for. Ancestors are left to
+    // the AncestorFilter.
     bool mayMeet(const SelectorNeeds& needs)
     {
         return !(needs.attributes & ~_attributes) && mayMeetFurtherNeeds(needs);
@@ -119,7 +121,6 @@ private:
     Relative& grandparent() { return _grandparent ? *_grandparent : _grandparent.emplace(parentOf(parent().node)); }
     bool mayMeetFurtherNeeds(const SelectorNeeds& needs);
     uint16_t predecessorName();
-    bool mayHaveAncestor(uint16_t name);
 
     const ldomNode& _element;
     const uint16_t _name;
@@ -129,7 +130,6 @@ private:
     std::optional<Relative> _parent;
     std::optional<Relative> _grandparent;
     std::optional<uint16_t> _predecessorName;
-    std::optional<std::bitset<512>> _ancestorNames; // higher ids wrap around
 };
 
 class StyleSelector {
@@ -142,7 +142,7 @@ public:
     void setDeclaration(LVRef<StyleDeclaration> declaration) { _declaration = std::move(declaration); }
 
     // With a pseudo-element it matches both the element it names and that one's pseudoElem children.
-    bool check(const ldomNode& element) const;
+    bool check(const ldomNode& element, RememberedSearches& searches) const;
     void apply(const ldomNode& element, StyleRecord& style) const; // of an element that it matches
 
     uint16_t elementId() const { return _elementId; } // of the rightmost compound; 0 for any
@@ -162,11 +162,13 @@ private:
     bool parseConditions(const Char8*& cursor, ldomDocument& document);
     bool parsePseudoElement(const Char8*& cursor);
     bool parseCompounds(const Char8*& cursor, ldomDocument& document);
+    uint32_t searchNumber(size_t ruleIndex) const { return _serial * uint32_t(kMaxRules + 1) + uint32_t(ruleIndex); }
     void collectNeeds();
+    void collectNeededAncestors();
 
-    Match matchFrom(size_t ruleIndex, const ldomNode* element) const;
-    Match matchAncestors(size_t ruleIndex, const ldomNode& element) const;
-    Match matchSiblings(size_t ruleIndex, const ldomNode& element) const;
+    Match matchFrom(size_t ruleIndex, const ldomNode* element, RememberedSearches& searches) const;
+    Match matchAncestors(size_t ruleIndex, const ldomNode& element, RememberedSearches& searches) const;
+    Match matchSiblings(size_t ruleIndex, const ldomNode& element, RememberedSearches& searches) const;
     void applyPseudoElementStyle(const ldomNode& element, StyleRecord& style) const;
 
     std::vector<StyleSelectorRule> _rules; // from right to left

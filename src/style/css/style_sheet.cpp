@@ -5,12 +5,14 @@
 #include "core/hash.h"
 #include "dom/document.h"
 #include "style/css/parsed_style_sheet.h"
+#include "style/css/selector_memory.h"
 #include "style/css/style_rule_set.h"
 
 namespace {
 
 constexpr size_t kRecentCandidateCount = 1024;
-constexpr size_t kMaxRecentSelectors = 16384; // in all lists together: under a megabyte
+constexpr size_t kMaxRecentSelectors = 16384; // in all lists together: about a megabyte
+constexpr size_t kMaxSelectorsOfList = 128;   // a longer one is walked where it is filed, and shared by all elements
 
 } // namespace
 
@@ -39,9 +41,11 @@ struct DocStyleSheet::Candidates {
     std::vector<Selector> selectors;
 };
 
-DocStyleSheet::DocStyleSheet(ldomDocument* document) : _document(document) {}
+DocStyleSheet::DocStyleSheet(ldomDocument* document) : _document(document), _memory(std::make_unique<SelectorMemory>())
+{
+}
 
-DocStyleSheet::DocStyleSheet(const DocStyleSheet& other) : _document(other._document)
+DocStyleSheet::DocStyleSheet(const DocStyleSheet& other) : DocStyleSheet(other._document)
 {
     assignFrom(other);
 }
@@ -70,7 +74,13 @@ void DocStyleSheet::noteChangedRules()
 {
     _recentCandidates.clear();
     _recentSelectorCount = 0;
+    _memory->searches.forget();
     _hasIdSelectors = std::ranges::any_of(_ruleSets, &StyleRuleSet::hasIdSelectors);
+}
+
+void DocStyleSheet::forgetTree()
+{
+    _memory->forget();
 }
 
 void DocStyleSheet::assignFrom(const DocStyleSheet& other)
@@ -127,27 +137,70 @@ void DocStyleSheet::findMatchingRules(ElementSurroundings& surroundings, std::ve
     matches.clear();
     if (isEmpty())
         return;
-    for (const auto& [needs, rule, isSure] : candidatesFor(surroundings).selectors) {
-        if (isSure || (surroundings.mayMeet(needs) && rule.selector->check(surroundings.element())))
+
+    const ldomNode& element = surroundings.element();
+    bool isFilterReady = false;
+    const auto hasAncestors = [&](const SelectorNeeds& needs) {
+        if (!needs.ancestors[0])
+            return true;
+        if (!std::exchange(isFilterReady, true))
+            _memory->ancestors.moveTo(element);
+        return std::ranges::all_of(needs.ancestors,
+                                   [&](uint16_t slot) { return !slot || _memory->ancestors.holds(slot); });
+    };
+    const auto tryRule = [&](const SelectorNeeds& needs, const MatchedRule& rule) {
+        if (surroundings.mayMeet(needs) && hasAncestors(needs) && rule.selector->check(element, _memory->searches))
             matches.push_back(rule);
+    };
+
+    if (const Candidates* candidates = candidatesFor(surroundings)) {
+        for (const auto& [needs, rule, isSure] : candidates->selectors) {
+            if (isSure)
+                matches.push_back(rule);
+            else
+                tryRule(needs, rule);
+        }
+    } else {
+        visitSelectors(surroundings, tryRule);
+        std::ranges::sort(matches, {}, &MatchedRule::orderKey);
     }
 }
 
-const DocStyleSheet::Candidates& DocStyleSheet::candidatesFor(ElementSurroundings& surroundings) const
+// Sets _keys; how many selectors are filed under them.
+size_t DocStyleSheet::collectKeys(const ldomNode& element) const
 {
-    if (_recentCandidates.empty())
-        _recentCandidates.resize(kRecentCandidateCount + 1);
+    // An element may name a class twice, and two names may have one key: each selector is to be tried once.
+    _keys.clear();
+    collectSelectorKeys(element, _keys);
+    std::ranges::sort(_keys);
+    _keys.erase(std::unique(_keys.begin(), _keys.end()), _keys.end());
+
+    size_t count = 0;
+    for (const std::shared_ptr<const StyleRuleSet>& rules : _ruleSets) {
+        for (const SelectorKey key : _keys)
+            count += rules->filedUnder(key).size();
+    }
+    return count;
+}
+
+// Null when the element's selectors are not worth a list of their own; _keys then tells where they are filed.
+const DocStyleSheet::Candidates* DocStyleSheet::candidatesFor(ElementSurroundings& surroundings) const
+{
+    const ldomNode& element = surroundings.element();
     if (surroundings.name() == ElementId::pseudoElem || (_hasIdSelectors && surroundings.hasId())) {
-        collectCandidates(surroundings, _recentCandidates.back());
-        return _recentCandidates.back();
+        collectKeys(element);
+        return nullptr;
     }
 
+    if (_recentCandidates.empty())
+        _recentCandidates.resize(kRecentCandidateCount);
     const Candidates::Key key{surroundings.name(), surroundings.parentName(), surroundings.classValueId()};
     Candidates& recent = _recentCandidates[key.hash() % kRecentCandidateCount];
     if (recent.key == key)
-        return recent;
+        return &recent;
+    if (collectKeys(element) > kMaxSelectorsOfList)
+        return nullptr;
 
-    // Thousands of selectors that end in "p" would else be listed again for each class of paragraph.
     if (_recentSelectorCount > kMaxRecentSelectors) {
         std::ranges::generate(_recentCandidates, [] { return Candidates(); });
         _recentSelectorCount = 0;
@@ -156,35 +209,37 @@ const DocStyleSheet::Candidates& DocStyleSheet::candidatesFor(ElementSurrounding
     _recentSelectorCount -= recent.selectors.capacity();
     collectCandidates(surroundings, recent);
     _recentSelectorCount += recent.selectors.capacity();
-    return recent;
+    return &recent;
 }
 
-void DocStyleSheet::collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const
+// Calls visit(needs, rule) for the selectors filed under _keys, in no order.
+template <class Visitor>
+void DocStyleSheet::visitSelectors(ElementSurroundings& surroundings, const Visitor& visit) const
 {
-    const ldomNode& element = surroundings.element();
-    // An element may name a class twice, and two names may have one key: each selector is to be tried once.
-    _keys.clear();
-    collectSelectorKeys(element, _keys);
-    std::ranges::sort(_keys);
-    _keys.erase(std::unique(_keys.begin(), _keys.end()), _keys.end());
-
-    const bool isPseudoElement = element.nameId() == ElementId::pseudoElem; // selectors speak of its owner
-    candidates.selectors.clear();
+    const bool isPseudoElement = surroundings.name() == ElementId::pseudoElem; // selectors speak of its owner
     int64_t firstOrder = 0;
     for (const std::shared_ptr<const StyleRuleSet>& rules : _ruleSets) {
         for (const SelectorKey key : _keys) {
             for (const StyleRuleSet::Entry& entry : rules->filedUnder(key)) {
                 const StyleSelector& selector = (*rules)[entry.order];
                 const SelectorNeeds needs = isPseudoElement ? SelectorNeeds() : selector.needs();
-                const bool isDecided = !isPseudoElement && selector.asksOnlyForClasses();
-                if (isDecided ? !selector.check(element) : needs.parent && needs.parent != surroundings.parentName())
-                    continue;
                 const int64_t orderKey = (int64_t(selector.specificity()) << 32) + firstOrder + entry.order;
-                candidates.selectors.push_back({needs, {&selector, orderKey, selector.serial()}, isDecided});
+                if (!needs.parent || needs.parent == surroundings.parentName())
+                    visit(needs, MatchedRule{&selector, orderKey, selector.serial()});
             }
         }
         firstOrder += int64_t(rules->size());
     }
+}
+
+void DocStyleSheet::collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const
+{
+    candidates.selectors.clear();
+    visitSelectors(surroundings, [&](const SelectorNeeds& needs, const MatchedRule& rule) {
+        const bool isDecided = rule.selector->asksOnlyForClasses();
+        if (!isDecided || rule.selector->check(surroundings.element(), _memory->searches))
+            candidates.selectors.push_back({needs, rule, isDecided});
+    });
     std::ranges::sort(candidates.selectors, {}, [](const auto& candidate) { return candidate.rule.orderKey; });
 }
 

@@ -15,6 +15,7 @@ class ldomNode;
 class ParsedStyleSheetFiles;
 class StyleRuleSet;
 class StyleSelector;
+struct SelectorMemory;
 struct StyleRecord;
 
 // A selector that matches an element; good until the sheet changes.
@@ -48,6 +49,7 @@ public:
     // The same in two steps, for a caller who remembers the styles that lists of rules have given.
     void findMatchingRules(ldomNode* element, std::vector<MatchedRule>& matches) const;            // replaces `matches`
     void findMatchingRules(ElementSurroundings& element, std::vector<MatchedRule>& matches) const; // for several sheets
+    void forgetTree(); // before elements are styled that may have changed since
     static void applyRules(const std::vector<MatchedRule>& matches, ldomNode* element, StyleRecord& style);
 
     bool isEmpty() const { return _ruleSets.empty(); }
@@ -61,14 +63,18 @@ private:
     struct Candidates;
 
     void noteChangedRules();
-    const Candidates& candidatesFor(ElementSurroundings& surroundings) const;
+    size_t collectKeys(const ldomNode& element) const;
+    const Candidates* candidatesFor(ElementSurroundings& surroundings) const;
     void collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const;
+    template <class Visitor>
+    void visitSelectors(ElementSurroundings& surroundings, const Visitor& visit) const;
 
     ldomDocument* _document;
     RuleSets _ruleSets; // in the order they were added; none is empty
     bool _hasIdSelectors = false;
     std::vector<RuleSets> _savedStates;
     std::unique_ptr<ParsedStyleSheetFiles> _parsedFiles;
+    std::unique_ptr<SelectorMemory> _memory;
     mutable std::vector<uint32_t> _keys;               // of the element being matched; kept for its memory
     mutable std::vector<Candidates> _recentCandidates; // by a hash of their keys; empty after a change of the rules
     mutable size_t _recentSelectorCount = 0;           // in all of them

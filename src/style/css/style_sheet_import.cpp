@@ -6,9 +6,11 @@
 #include "core/text/string_convert.h"
 #include "core/text/text_tools.h"
 #include "dom/document.h"
+#include "graphics/fonts/document_font_list.h"
 #include "stream/open_path.h"
 #include "stream/parser/text_loading.h"
 #include "style/css/css_scan.h"
+#include "style/css/font_face_rules.h"
 #include "style/css/parsed_style_sheet.h"
 #include "style/css/style_rule_set.h"
 #include "style/css/style_sheet.h"
@@ -48,9 +50,31 @@ bool parseLeadingImport(const Char8*& cursor, String32& address)
     return true;
 }
 
+// Most fonts are known before the text is read. Those that only a chapter's own styles name are added here; the list is
+// lent to the document with nothing but them in it, since a font must not be registered twice.
+void addNewFonts(const String8& text, const String32& codeBase, ldomDocument& document)
+{
+    DocumentFontList named;
+    addFontFaces(text, codeBase, named);
+    DocumentFontList& known = document.embeddedFonts();
+    DocumentFontList added;
+    for (const DocumentFontEntry& font : named) {
+        if (!known.entryForUrl(font.url))
+            added.addOrUpdate(font.url, font.face, font.bold, font.italic);
+    }
+    if (added.isEmpty())
+        return;
+    std::swap(known, added);
+    document.loadEmbeddedFontFaces();
+    std::swap(known, added);
+    known.mergeFrom(added);
+    document.styleFontMap().clear(); // other fonts may have stood in for these
+}
+
 ParsedStyleSheet parseBookSheet(const String32& text, const String32& codeBase, ldomDocument& document)
 {
     const String8 utf8 = string32ToUtf8(text);
+    addNewFonts(utf8, codeBase, document);
     const Char8* cursor = utf8.data();
     ParsedStyleSheet sheet;
     for (String32 address; parseLeadingImport(cursor, address);)

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <string>
 
+#include "style/css/selector_memory.h"
 #include "support/parsed_document.h"
 #include "support/texts.h"
 
@@ -19,8 +20,9 @@ std::string matchesOf(const std::string& text, ldomDocument& document)
     if (!selector.parse(cursor, document))
         return "invalid";
     std::string names;
+    RememberedSearches searches;
     document.rootElement()->visitElements([&](ldomNode* element) {
-        if (ElementSurroundings(*element).mayMeet(selector.needs()) && selector.check(*element))
+        if (ElementSurroundings(*element).mayMeet(selector.needs()) && selector.check(*element, searches))
             names += utf8(element->attributeValueByName8("", "n"));
     });
     return names;
@@ -87,7 +89,11 @@ TEST(StyleSelector, MatchesTheElementsItDescribes)
         {"p:nth-child(99999999999999n+2)", "2"},
         {"h1::BEFORE", "1"},
         {"div:after", "3"},
-        {"p :first-child", "invalid"},
+        {"p :first-child", "5"},
+        {"div :empty", "5"},
+        {".xy [class]", "4"},
+        {".xy/* no blank */[dir]", "3"},
+        {"body :before", "1234567"},
         {"p::first-line", "invalid"},
         {"a:hover", "invalid"},
         {"p >", "invalid"},

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <set>
 #include <string>
 
@@ -84,6 +85,57 @@ TEST_F(StyleSheetTest, ElementsOfOneNameAndClassMayHaveDifferentRules)
     EXPECT_EQ(widthOf(U"1"), 2 * StyleLength::kOne);
     EXPECT_EQ(widthOf(U"2"), 1 * StyleLength::kOne);
     EXPECT_EQ(widthOf(U"3"), 3 * StyleLength::kOne);
+}
+
+// What is remembered from element to element must not change an answer, in whatever order they are asked about.
+TEST_F(StyleSheetTest, RemembersOnlyWhatIsTrue)
+{
+    document = parseXml("<r/>");
+    std::vector<ldomNode*> elements{document->rootElement()->childAt(0)};
+    for (uint32_t i = 0, random = 1; i < 600; ++i) {
+        random = random * 1664525 + 1013904223;
+        ldomNode* parent =
+            elements[i % 5 ? elements.size() - 1 - (random >> 8) % std::min<size_t>(elements.size(), 3) : 0];
+        elements.push_back(parent->appendChildElement((random >> 16) % 2 ? ElementId::div : ElementId::p));
+        const String32 name = U"k" + String32::fromUInt((random >> 20) % 40);
+        elements.back()->assignAttribute(NamespaceId::none, AttributeId::classAttribute, name);
+    }
+
+    std::string css;
+    for (const char* form : {".kA .kB p", ".kA ~ p", "div.kA > .kB ~ div", ".kA ~ .kB p", ".kA p ~ .kB div + p"}) {
+        for (int i = 0; i < 40; ++i) {
+            std::string selector = form;
+            selector.replace(selector.find("A"), 1, std::to_string(i));
+            if (const size_t second = selector.find("B"); second != selector.npos)
+                selector.replace(second, 1, std::to_string(i * 7 % 40));
+            css += selector + " {width: 1px} ";
+        }
+    }
+    sheet().parseText(css.c_str());
+
+    const auto rulesOf = [this](ldomNode* element) {
+        std::vector<MatchedRule> matches;
+        sheet().findMatchingRules(element, matches);
+        std::vector<uint32_t> serials;
+        std::ranges::transform(matches, std::back_inserter(serials), &MatchedRule::serial);
+        return serials;
+    };
+    std::map<const ldomNode*, std::vector<uint32_t>> expected;
+    size_t count = 0;
+    for (ldomNode* element : elements) {
+        sheet().forgetTree();
+        expected[element] = rulesOf(element);
+        count += expected[element].size();
+    }
+    EXPECT_GT(count, 1000u);
+    document->rootElement()->visitElements([&](ldomNode* element) {
+        if (expected.contains(element)) {
+            EXPECT_EQ(rulesOf(element), expected[element]);
+        }
+    });
+    std::ranges::reverse(elements);
+    for (ldomNode* element : elements)
+        EXPECT_EQ(rulesOf(element), expected[element]);
 }
 
 TEST_F(StyleSheetTest, WhatMakesNoSenseCostsNoOtherRule)
@@ -248,6 +300,15 @@ TEST_F(StyleSheetImportTest, ALinkMayEscapeTheNameOfItsFile)
     write({{"my style.css", "@import '100%25.css';"}, {"100%.css", "p {width: 1px}"}});
     EXPECT_TRUE(import(U"my%20style.css"));
     EXPECT_EQ(width(), 1);
+}
+
+TEST_F(StyleSheetImportTest, AChaptersOwnStylesBringTheirFonts)
+{
+    write({{"css/a.css", "@font-face {font-family: A; src: url(a.ttf)}"}});
+    StyleSheetImportContext(document.get())
+        .parseWithImports(U"text/", U"@import '../css/a.css'; @font-face {font-family: B; src: url(../b%20b.ttf)}");
+    EXPECT_TRUE(document->embeddedFonts().entryForUrl(U"css/a.ttf"));
+    EXPECT_TRUE(document->embeddedFonts().entryForUrl(U"b b.ttf"));
 }
 
 TEST_F(StyleSheetImportTest, ImportsDoNotMultiplyWithoutEnd)

@@ -1,4 +1,4 @@
-#include "formats/epub/epub_fonts.h"
+#include "style/css/font_face_rules.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -6,7 +6,8 @@
 #include <tuple>
 #include <vector>
 
-#include "formats/epub/epub_package.h"
+#include "core/paths.h"
+#include "core/text/text_tools.h"
 #include "graphics/fonts/document_font_list.h"
 #include "graphics/fonts/font_weight.h"
 #include "style/css/css_scan.h"
@@ -105,7 +106,7 @@ void addFont(const String32& url, const FontFace& face, DocumentFontList& fonts)
 }
 
 // An installed font stands in only where the book has no file: once it does, the family's other styles are not loaded.
-void addFontFace(const FontFace& face, const String32& path, DocumentFontList& fonts)
+void addFontFace(const FontFace& face, const String32& codeBase, DocumentFontList& fonts)
 {
     if (face.family.isEmpty())
         return;
@@ -114,7 +115,7 @@ void addFontFace(const FontFace& face, const String32& path, DocumentFontList& f
         if (file.isEmpty() || file.startsWithAscii("data:"))
             continue;
         const bool isOutside = file.findAscii("://") >= 0;
-        addFont(isOutside ? file : resolveEpubPath(path, file), face, fonts);
+        addFont(isOutside ? file : LVJoinRelativePath(codeBase, percentDecode(file)), face, fonts);
     }
     if (!face.urls.empty())
         return;
@@ -124,7 +125,7 @@ void addFontFace(const FontFace& face, const String32& path, DocumentFontList& f
 
 } // namespace
 
-void addFontFaces(const String8& styleSheet, const String32& path, DocumentFontList& fonts)
+void addFontFaces(const String8& styleSheet, const String32& codeBase, DocumentFontList& fonts)
 {
     std::vector<FontFace> faces;
     for (const Char8* cursor = styleSheet.data(); skipSpacesAndComments(cursor);) {
@@ -135,5 +136,5 @@ void addFontFaces(const String8& styleSheet, const String32& path, DocumentFontL
     // The document takes the first regular and the first bold font of a family, which must not be its thinnest.
     std::ranges::stable_sort(faces, {}, &FontFace::plainness);
     for (const FontFace& face : faces)
-        addFontFace(face, path, fonts);
+        addFontFace(face, codeBase, fonts);
 }
