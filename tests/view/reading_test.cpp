@@ -136,7 +136,7 @@ TEST_F(Reading, PagesOfFootnotesAloneAreNeverSkipped)
     ASSERT_EQ(view.pages()[2].height, 0);
 
     view.jumpToPage(2);
-    EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), 0);
+    EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), 1);
     view.savePosition();
     ASSERT_TRUE(viewer.open(folder.file("noted.fb2")));
     view.restorePosition();

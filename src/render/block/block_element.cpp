@@ -1,10 +1,14 @@
 #include "render/block/block_element.h"
 
-#include "dom/tree/node.h"
+#include "dom/document.h"
+#include "graphics/fonts/font.h"
 #include "render/block/block_flow.h"
 #include "render/block/formatted_line_rules.h"
+#include "render/block/intrinsic_widths.h"
 #include "render/text/list_item_marker.h"
+#include "render/text/narrowest_line.h"
 #include "style/block_rendering_flags.h"
+#include "style/language/text_language.h"
 
 namespace {
 
@@ -70,8 +74,24 @@ BlockElement::BlockElement(const BlockFlowState& flow, ldomNode* element, int co
       isFloatBox(isLaidOutAsFloat(element, flags)), isShrinkingBox(shrinksToContent(element, flags)),
       fillsShrinkingBox(shrinksToContent(element->parentNode(), flags)), isFlowTop(isTopOfFlow(flow, element, flags)),
       borders(bordersOf(element, *style)), insets(borders + paddingsOf(element, *style, containerWidth)),
-      margins(allowedMargins(marginsOf(element, *style, containerWidth), flags))
+      margins(allowedMargins(marginsOf(element, *style, containerWidth), flags)), textRoom(flow.frame().textRoom)
 {
+}
+
+// Words are measured once at most on the way down to a paragraph: where those of a block fit, so do all inside it, and
+// where they don't, a narrow line is too narrow.
+bool BlockElement::isTooNarrowForText()
+{
+    if (width - insets.horizontal() >= narrowestLine(node->font()->fontHeight()))
+        return false;
+    if (textRoom == TextRoom::unmeasured) {
+        int widestLine = 0;
+        int widestWord = 0;
+        measureIntrinsicWidths(node, widestLine, widestWord, direction, true, flags & ~BRF_CSS_WIDTHS,
+                               TextLanguageManager::getConfigForNode(node->document()->nodeByIndex(languageNode)));
+        textRoom = width >= widestWord ? TextRoom::enough : TextRoom::scarce;
+    }
+    return textRoom == TextRoom::scarce;
 }
 
 bool BlockElement::hasMarkerOutside() const

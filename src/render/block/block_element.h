@@ -10,6 +10,7 @@
 #include "style/style_record.h"
 
 class BlockFlowState;
+enum class TextRoom : uint8_t;
 class ldomNode;
 
 struct BlockElement {
@@ -23,6 +24,9 @@ struct BlockElement {
     bool avoidsBreakInside() const { return style->pageBreakInside == PageBreak::Avoid; }
     bool hasMarkerOutside() const;
     int markerRoom() const; // what an outside marker takes from the start of the lines
+
+    // Whether there is so little room between its insets that words are torn.
+    bool isTooNarrowForText();
 
     // Reports the top border and padding. A footnote's body gets this line in any case, to stay with what follows.
     void appendTopInset(BlockFlowState& flow) const;
@@ -42,8 +46,9 @@ struct BlockElement {
     const bool isFlowTop;         // its margins collapse with no others: the root of the pass, or of a box's content
 
     const BoxEdges borders;
-    const BoxEdges insets; // borders and paddings
+    BoxEdges insets; // borders and paddings
     BoxEdges margins;
+    TextRoom textRoom; // of the block around it, until it is known better
 
     // The results of block_width.h.
     int width = 0;

@@ -24,7 +24,8 @@ constexpr int kMaxFlowY = 1 << 29; // some 400,000 pages; whatever a book asks f
 
 int sliceFlags(const SpaceRules& rules, bool isFirst, bool isLast)
 {
-    const int before = isFirst && rules.avoidBefore ? LINE_KEEP_WITH_PREVIOUS : 0;
+    const int before =
+        (isFirst && rules.avoidBefore ? LINE_KEEP_WITH_PREVIOUS : 0) | (rules.endsWithPage ? LINE_DROP_AT_BREAK : 0);
     if (isLast && rules.avoidAfter)
         return before | LINE_KEEP_WITH_NEXT;
     return rules.keepTogether && !isFirst && !isLast ? LINE_KEEP_WITH_BOTH : before;
@@ -93,6 +94,7 @@ void BlockFlowState::enterLevel(const NewLevel& block)
     FlowLevelRecord inner = frame();
     inner.direction = block.direction;
     inner.languageNode = block.languageNode;
+    inner.textRoom = block.textRoom;
     inner.left += block.x;
     inner.right = inner.left + block.width;
     if (block.leftOverflow)
@@ -142,7 +144,7 @@ void BlockFlowState::reportContentLine(int height, int flags)
         flags = lineBreakFlags(isFirst ? breakBeforeOf(flags) : LINE_BREAK_AVOID, LINE_BREAK_AVOID);
     }
     beginContent(breakBeforeOf(flags));
-    if (floatSpans(_y))
+    if (floatKeepsTogetherAt(_y))
         flags |= LINE_KEEP_WITH_PREVIOUS;
     emitLine(_y, _y + height, flags);
     endContent(height);
@@ -197,7 +199,7 @@ void BlockFlowState::emitLine(int top, int bottom, int flags)
 // The last line of a block that stays on one page avoids a break after it, like the others: an empty line lifts that.
 void BlockFlowState::emitSeparator(bool avoidBreak)
 {
-    if (std::exchange(_separatorPending, false) && !avoidBreak && !floatSpans(_y))
+    if (std::exchange(_separatorPending, false) && !avoidBreak && !floatKeepsTogetherAt(_y))
         emitLine(_y, _y, 0);
 }
 
@@ -216,7 +218,7 @@ void BlockFlowState::emitSpanLines(int height, SpaceRules rules)
     const int sliceHeight = height / (isCrowded ? kMaxSlicesOfCrowdedBook : kMaxSlices) + 1;
     for (int top = _y; top < end; top += sliceHeight) {
         const int bottom = std::min(top + sliceHeight, end);
-        const int besideFloat = floatSpans(top) ? LINE_KEEP_WITH_PREVIOUS : 0;
+        const int besideFloat = floatKeepsTogetherAt(top) ? LINE_KEEP_WITH_PREVIOUS : 0;
         emitLine(top, bottom, sliceFlags(rules, top == _y, bottom == end) | besideFloat);
     }
 }

@@ -3,6 +3,7 @@
 // their break rules. Coordinates count from the top left corner of the area that the pass lays out into.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -11,6 +12,9 @@
 #include "style/style_codes.h"
 
 class ldomNode;
+
+// Whether the words of an open block fit into its width. Only known once it was narrow enough for doubts.
+enum class TextRoom : uint8_t { unmeasured, enough, scarce };
 
 // The frame in which the children of an open block are laid out.
 struct FlowLevelRecord {
@@ -24,6 +28,7 @@ struct FlowLevelRecord {
     int minY = 0; // what its content has reached
     int maxY = 0;
     bool avoidInside = false; // this block or one around it wants to stay on one page
+    TextRoom textRoom = TextRoom::unmeasured;
 };
 
 struct FlowFloatRecord {
@@ -32,9 +37,13 @@ struct FlowFloatRecord {
     int level = 0; // that owns it
     int innerShift = 0;
     bool isRight = false;
-    bool placed = false; // by the flow; else a paragraph has placed it in its text
+    bool placed = false;       // by the flow; else a paragraph has placed it in its text
+    std::vector<int> breaks{}; // of one that is higher than a page: where it may end inside, from its top
 
-    bool spans(int y) const { return rect.top < y && y < rect.bottom; }
+    bool keepsTogetherAt(int y) const
+    {
+        return rect.top < y && y < rect.bottom && !std::ranges::binary_search(breaks, y - rect.top);
+    }
 };
 
 // Where a page may not break around a span of empty space.
@@ -42,6 +51,7 @@ struct SpaceRules {
     bool avoidBefore = false;
     bool keepTogether = false;
     bool avoidAfter = false;
+    bool endsWithPage = false; // what doesn't fit on the page is left out
 };
 
 class BlockFlowState {
@@ -61,6 +71,7 @@ public:
         bool avoidInside = false;
         int direction = 0;
         uint32_t languageNode = 0;
+        TextRoom textRoom = TextRoom::unmeasured;
     };
     struct LevelExtent {
         int height = 0;
@@ -99,6 +110,7 @@ public:
     // Adjoining margins collapse into one, with one break rule, until content follows.
     void collectMargin(ldomNode* element, int margin, int breakRule, bool isTop);
     void applyPendingMargin(int nextBreakBefore = LINE_BREAK_AUTO);
+    void applyLastMargin(); // of the pass
     void suppressMargins(); // until content or a forced break arrives
 
     // -- floats (block_flow_floats.cpp) -------------------------------------------------------------------------------
@@ -106,7 +118,7 @@ public:
     const std::vector<FlowFloatRecord>& floats() const { return _floats; }
     // Moves a float box that was laid out on its own to the first place where it fits, below the pending margin.
     void placeFloat(ldomNode* floatBox, Clear clear, bool isRight);
-    void addFloat(const FlowFloatRecord& record) { _floats.push_back(record); }
+    void addFloat(FlowFloatRecord record);
     void clearFloats(Clear sides); // goes on below them
 
     int finishBaseline(ldomNode* root);
@@ -143,7 +155,7 @@ private:
 
     int floatHomeLevel() const { return _isMainFlow ? 1 : 2; }
     bool floatOverlaps(int top, int bottom) const;
-    bool floatSpans(int y) const { return floatOverlaps(y, y); }
+    bool floatKeepsTogetherAt(int y) const;
     int bottomOfFloats(Clear sides) const;
     Rect findRoomForFloat(int top, int width) const;
     void descendTo(int y);

@@ -5,6 +5,7 @@
 #include "dom/tree/render_box.h"
 #include "render/block/block_flow.h"
 #include "render/block/float_intrusion.h"
+#include "render/block/formatted_line_rules.h"
 #include "style/block_rendering_flags.h"
 
 void BlockFlowState::placeFloat(ldomNode* floatBox, Clear clear, bool isRight)
@@ -25,6 +26,13 @@ void BlockFlowState::placeFloat(ldomNode* floatBox, Clear clear, bool isRight)
     box.setBoxFlag(kBoxRightFloat, isRight);
     reach(rect.top - box.getOverflowTop());
     reach(rect.bottom + box.getOverflowBottom());
+}
+
+void BlockFlowState::addFloat(FlowFloatRecord record)
+{
+    if (_isMainFlow)
+        record.breaks = breaksInsideFloat(record.element, _pageContext.pageHeight());
+    _floats.push_back(std::move(record));
 }
 
 // The first row from top on that is wide enough, or else the one below all floats. No float begins below top, so the
@@ -84,6 +92,11 @@ int BlockFlowState::bottomOfFloats(Clear sides) const
             bottom = std::max(bottom, record.rect.bottom);
     }
     return bottom;
+}
+
+bool BlockFlowState::floatKeepsTogetherAt(int y) const
+{
+    return std::ranges::any_of(_floats, [y](const FlowFloatRecord& record) { return record.keepsTogetherAt(y); });
 }
 
 bool BlockFlowState::floatOverlaps(int top, int bottom) const

@@ -23,8 +23,6 @@ void BlockFlowState::collectMargin(ldomNode* element, int margin, int breakRule,
     if (isTop || _margin.breakRule != LINE_BREAK_ALWAYS) {
         _margin.positive = std::max(_margin.positive, margin);
         _margin.negative = std::min(_margin.negative, margin);
-    } else if (element == _margin.target) {
-        applyPendingMargin(); // an empty element still breaks the page
     }
 
     if (!hasFlag(BRF_MARGIN_COLLAPSING))
@@ -98,6 +96,15 @@ void BlockFlowState::applyPendingMargin(int nextBreakBefore)
     sendFloatsHome();
 }
 
+// Behind the last content: a page break that waited for more of it is forgotten, or it would leave a blank page.
+void BlockFlowState::applyLastMargin()
+{
+    if (_isMainFlow && _margin.breakRule == LINE_BREAK_ALWAYS)
+        _margin = {};
+    else
+        applyPendingMargin();
+}
+
 int BlockFlowState::pendingMarginHeight() const
 {
     const int total = _margin.positive + _margin.negative;
@@ -137,7 +144,7 @@ void BlockFlowState::emitMarginLine(int height, int nextBreakBefore)
     if (!flags)
         return;
 
-    const int before = floatSpans(_y) ? LINE_BREAK_AVOID : breakBeforeOf(*flags);
+    const int before = floatKeepsTogetherAt(_y) ? LINE_BREAK_AVOID : breakBeforeOf(*flags);
     const int after = _y == 0 ? LINE_BREAK_AVOID : breakAfterOf(*flags);
     const int drop = floatOverlaps(_y, _y + height) ? 0 : *flags & LINE_DROP_AT_BREAK;
 

@@ -87,7 +87,8 @@ void growToHeightWish(BlockFlowState& flow, const BlockElement& element)
     const int missing = element.heightWish.value_or(0) - flow.yInLevel() - element.insets.bottom;
     if (element.heightWish && missing > 0) {
         flow.addVerticalSpace(std::min(missing, flow.marginCap()),
-                              {.keepTogether = element.nameId == ElementId::emptyLine});
+                              {.keepTogether = element.nameId == ElementId::emptyLine,
+                               .endsWithPage = flow.yInLevel() > element.insets.top});
     }
 }
 
@@ -97,7 +98,7 @@ void settleMarginsOfContent(BlockFlowState& flow, const BlockElement& element)
     if (element.insets.bottom > 0)
         flow.applyPendingMargin(LINE_BREAK_AVOID);
     else if (element.isFlowTop)
-        flow.applyPendingMargin();
+        flow.applyLastMargin();
     else if (element.hasFlag(BRF_FLOATS_OUTLIVE_BLOCK) && !flow.floats().empty() && flow.yInLevel() == 0)
         flow.suppressMargins(); // the block holds only floats: what follows begins level with them
 }
@@ -115,7 +116,8 @@ void layoutContainer(BlockFlowState& flow, const BlockElement& element)
                      .rightOverflow = overflowLimit(element, insets.right, element.borders.right),
                      .avoidInside = element.avoidsBreakInside(),
                      .direction = element.direction,
-                     .languageNode = element.languageNode});
+                     .languageNode = element.languageNode,
+                     .textRoom = element.textRoom});
     element.appendTopInset(flow);
     layoutContent(flow, element, contentX, contentWidth);
     growToHeightWish(flow, element);
@@ -265,7 +267,7 @@ void layoutBlockEnhanced(BlockFlowState& flow, ldomNode* node, int x, int width,
 
     flow.collectMargin(node, element.margins.bottom, breakRule(element.style->pageBreakAfter), false);
     if (element.isFlowTop && method != RenderMethod::table)
-        flow.applyPendingMargin();
+        flow.applyLastMargin();
 }
 
 int dispatchBlockLayout(PageSplitContext& context, ldomNode* element, int x, int y, int width, int usableLeftOverflow,

@@ -210,6 +210,29 @@ void sizeByStyle(const BlockFlowState& flow, BlockElement& element)
     }
 }
 
+// Where words would be torn, the space beside them gives way, that at the end of the lines first; and so does a width
+// that the style asks for.
+void makeRoomForText(BlockElement& element)
+{
+    if (element.width == element.containerWidth && element.insets.horizontal() == element.borders.horizontal())
+        return; // nothing can
+
+    using Side = int BoxEdges::*;
+    const Side start = element.isRtl() ? &BoxEdges::right : &BoxEdges::left;
+    const Side end = element.isRtl() ? &BoxEdges::left : &BoxEdges::right;
+    for (const Side side : {end, start}) {
+        if (!element.isTooNarrowForText())
+            return;
+        element.margins.*side = 0;
+        element.width = element.containerWidth - element.margins.horizontal();
+        element.mayShrink = element.node->renderMethod() == RenderMethod::table;
+    }
+    for (const Side side : {end, start}) {
+        if (element.isTooNarrowForText())
+            element.insets.*side = element.borders.*side;
+    }
+}
+
 void keepInsideContainer(BlockElement& element)
 {
     if (element.width > element.containerWidth) {
@@ -244,8 +267,10 @@ void resolveBlockSize(const BlockFlowState& flow, BlockElement& element)
     } else {
         element.heightWish = heightWishOf(element);
         element.width = element.containerWidth - element.margins.horizontal();
-        if (!element.fillsShrinkingBox)
+        if (!element.fillsShrinkingBox) {
             sizeByStyle(flow, element);
+            makeRoomForText(element);
+        }
     }
 
     if (!element.hasFlag(BRF_WIDER_THAN_CONTAINER))

@@ -8,6 +8,7 @@
 #include "render/block/block_flow.h"
 #include "render/block/float_intrusion.h"
 #include "render/block/formatted_line_rules.h"
+#include "render/text/first_line_indent.h"
 #include "render/text/formatted_text.h"
 #include "style/block_rendering_flags.h"
 #include "style/style_metrics.h"
@@ -70,7 +71,7 @@ void FinalBlockLayout::run()
     _element.appendTopInset(_flow);
     reportLines(*text);
     if (extra > 0)
-        _flow.addVerticalSpace(extra, {});
+        _flow.addVerticalSpace(extra, {.endsWithPage = textHeight > 0});
     if (_insets.bottom > 0)
         _flow.appendPadding(_insets.bottom, LINE_KEEP_WITH_PREVIOUS);
     _flow.reach(_flow.y() + overflowBottom);
@@ -88,7 +89,7 @@ void FinalBlockLayout::makeRoomForMarker()
 // The first line reaches out towards its start. The formatter indents all the others, in an area that much wider.
 void FinalBlockLayout::widenForNegativeIndent()
 {
-    const StyleLength indent = _element.style->textIndent;
+    const StyleLength indent = firstLineIndentOf(_element.node);
     if (indent.value >= 0)
         return;
 
@@ -101,13 +102,11 @@ void FinalBlockLayout::widenForNegativeIndent()
         inset = std::max(inset, _element.isRtl() ? left + _width - _flow.width() : -left);
 }
 
-// Drops the insets that leave the text no room, and returns its width.
+// Drops the insets that leave nothing for the text, and returns its width.
 int FinalBlockLayout::fitInsets()
 {
     if (_width <= _insets.horizontal())
-        _insets.right = 0;
-    if (_width <= _insets.left)
-        _insets.left = 0;
+        _insets.left = _insets.right = 0;
     const int innerWidth = _width - _insets.horizontal();
     return clampToBoxRange(innerWidth > 0 ? innerWidth : _flow.width());
 }

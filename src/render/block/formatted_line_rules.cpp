@@ -20,11 +20,14 @@ const ldomNode* enclosingLink(const ldomNode* node)
 // What a line shows, down to the rows of the tables in it.
 class LineBands {
 public:
+    explicit LineBands(int pageHeight) : _pageHeight(pageHeight) {}
+
     void addLine(const FormattedText& text, const FormattedLine& line, int textTop);
+    void addBox(ldomNode* node, int top);
     std::vector<SolidBand> bands;
 
 private:
-    void addBox(ldomNode* node, int top);
+    const int _pageHeight;
 };
 
 void LineBands::addLine(const FormattedText& text, const FormattedLine& line, int textTop)
@@ -49,7 +52,8 @@ void LineBands::addBox(ldomNode* node, int top)
         return;
     ldomRenderBoxAccess box(node);
     top += box.getY();
-    if (method == RenderMethod::tableRow || box.hasBoxFlag(kBoxStretched)) {
+    const bool isWholeRow = method == RenderMethod::tableRow && box.getHeight() <= _pageHeight;
+    if (isWholeRow || box.hasBoxFlag(kBoxStretched)) {
         bands.push_back({top - box.getOverflowTop(), top + box.getHeight() + box.getOverflowBottom()});
     } else if (method == RenderMethod::final) {
         LVRef<FormattedText> text;
@@ -97,8 +101,18 @@ std::vector<int> breaksInside(const FormattedText& text, const FormattedLine& li
 {
     if (line.height <= pageHeight)
         return {};
-    LineBands content;
+    LineBands content(pageHeight);
     content.addLine(text, line, -line.y);
+    return breaksBetween(std::move(content.bands));
+}
+
+std::vector<int> breaksInsideFloat(ldomNode* floatBox, int pageHeight)
+{
+    const ldomRenderBoxAccess box(floatBox);
+    if (box.getHeight() <= pageHeight)
+        return {};
+    LineBands content(pageHeight);
+    content.addBox(floatBox, -box.getY());
     return breaksBetween(std::move(content.bands));
 }
 
@@ -116,7 +130,19 @@ String32 footnoteIdOf(const ldomNode* element, const StyleRecord& style)
 
 void addFootnoteLinks(PageSplitContext& context, const FormattedText& text, const FormattedLine& line)
 {
+    const std::span<const InnerCitation> citations = text.formatter()->innerCitations;
+    const auto addInner = [&](int InnerCitation::*place, int index) {
+        for (const InnerCitation& citation : citations) {
+            if (citation.*place == index)
+                context.addLink(citation.id);
+        }
+    };
+
+    if (!citations.empty())
+        addInner(&InnerCitation::line, int(&line - text.lines().data()));
     for (const FormattedWord& word : text.words(line)) {
+        if (word.flags & WORD_INLINE_BOX)
+            addInner(&InnerCitation::source, word.source);
         if (!(word.flags & WORD_LINK_START))
             continue;
         const ldomNode* link = enclosingLink(text.sourceOf(word).node);

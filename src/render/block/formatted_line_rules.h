@@ -27,6 +27,9 @@ std::vector<int> breaksBetween(std::vector<SolidBand> bands);
 // Those inside a line that is higher than a page, from its top: between the rows of a formula or the lines of a box.
 std::vector<int> breaksInside(const FormattedText& text, const FormattedLine& line, int pageHeight);
 
+// The same for a float that is laid out.
+std::vector<int> breaksInsideFloat(ldomNode* floatBox, int pageHeight);
+
 // Calls report(top, bottom, flags), from the line's top, for all of it or for each part between those breaks.
 template <class Report>
 void reportFormattedLine(const FormattedText& text, const FormattedLine& line, int flags, int pageHeight, Report report)

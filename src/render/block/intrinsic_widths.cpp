@@ -17,6 +17,7 @@
 #include "render/mathml/math_tables.h"
 #include "render/table/table_layout.h"
 #include "render/text/final_block_content.h"
+#include "render/text/first_line_indent.h"
 #include "render/text/list_item_marker.h"
 #include "style/block_rendering_flags.h"
 #include "style/language/text_language.h"
@@ -144,7 +145,7 @@ private:
     ContentWidths measureInlineBox(ldomNode* wrapper, TextLanguageConfig* language) const;
 
     ContentWidths measureTable(ldomNode* table, TextLanguageConfig* language) const;
-    void collectRows(ldomNode* parent, TextLanguageConfig* language, MeasuredRows& rows, ContentWidths& caption) const;
+    void collectRows(ldomNode* parent, TextLanguageConfig* language, MeasuredRows& rows, int& captionWidth) const;
     std::vector<MeasuredCell> measureRow(ldomNode* row, TextLanguageConfig* language) const;
 
     int _direction;
@@ -235,11 +236,19 @@ ContentWidths WidthMeasure::measureContent(ldomNode* element, TextLanguageConfig
 
 ContentWidths WidthMeasure::measureParagraph(ldomNode* element, TextLanguageConfig* language, int markerWidth) const
 {
-    const StyleLength textIndent = element->style()->textIndent;
+    const StyleRecord& style = *element->style();
+    const StyleLength textIndent = firstLineIndentOf(element);
     const bool hangs = textIndent.value & kHangingIndentMark;
     const int indent = clampToBoxRange(lengthToPixels(element, textIndent, element->font()->fontSize()));
 
-    LineWidths line(markerWidth + (hangs ? 0 : indent), hangs ? indent : 0);
+    // With a negative indent the first line reaches out as far as there is space beside it; the rest moves the others.
+    const BoxSide start = _direction == DIRECTION_RTL ? kSideRight : kSideLeft;
+    SideSpace beside;
+    beside.add(element, style.padding[start], false);
+    beside.add(element, style.margin[start], false);
+    const int shift = hangs ? 0 : std::max(-indent - beside.pixels, 0);
+
+    LineWidths line(markerWidth + (hangs ? 0 : indent + shift), hangs ? indent : shift);
     addInlineContent(line, element, language);
     line.endLine();
     return line.widths();
@@ -307,22 +316,23 @@ ContentWidths WidthMeasure::measureInlineBox(ldomNode* wrapper, TextLanguageConf
 ContentWidths WidthMeasure::measureTable(ldomNode* table, TextLanguageConfig* language) const
 {
     MeasuredRows rows;
-    ContentWidths widths;
-    collectRows(table, language, rows, widths);
+    int captionWidth = 0; // of the longest word: the rest of a caption wraps
+    collectRows(table, language, rows, captionWidth);
     mathmlRegroupWidthCells(table->nameId(), table, rows);
 
     const MeasuredColumns columns(rows);
-    widths.raiseTo(columns.total());
+    ContentWidths widths = columns.total();
     const StyleRecord& style = *table->style();
     if (style.borderCollapse != BorderCollapse::Collapse) {
         const int64_t spacing = lengthToPixels(table, style.borderSpacing[kHorizontal], 0);
         widths.widenBy(clampToBoxRange(spacing * columns.gapCount()));
     }
+    widths.raiseTo({captionWidth, captionWidth});
     return widths;
 }
 
 void WidthMeasure::collectRows(ldomNode* parent, TextLanguageConfig* language, MeasuredRows& rows,
-                               ContentWidths& caption) const
+                               int& captionWidth) const
 {
     for (int i = 0; ldomNode* child = parent->childAt(i); ++i) {
         if (child->renderMethod() == RenderMethod::invisible)
@@ -330,9 +340,9 @@ void WidthMeasure::collectRows(ldomNode* parent, TextLanguageConfig* language, M
         if (child->renderMethod() == RenderMethod::tableRow)
             rows.push_back(measureRow(child, language));
         else if (child->style()->display == Display::TableCaption)
-            caption.raiseTo(measureBlock(child, language));
+            captionWidth = std::max(captionWidth, measureBlock(child, language).minimal);
         else
-            collectRows(child, language, rows, caption);
+            collectRows(child, language, rows, captionWidth);
     }
 }
 

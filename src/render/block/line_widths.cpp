@@ -117,8 +117,10 @@ void LineWidths::addObject(ContentWidths object, bool joinsWord)
 
 void LineWidths::endWord(int overhang)
 {
-    _widths.minimal = std::max(_widths.minimal, clampToBoxRange(_word + overhang));
+    if (_word > 0)
+        _widths.minimal = std::max(_widths.minimal, clampToBoxRange(_word + overhang + _indentOfWord));
     _word = 0;
+    _indentOfWord = _laterIndent; // should it begin a line
 }
 
 void LineWidths::endLine()
@@ -126,6 +128,7 @@ void LineWidths::endLine()
     endWord();
     _widths.maximal = std::max(_widths.maximal, clampToBoxRange(_line - _trailingSpace));
     _line = _word = _laterIndent;
+    _indentOfWord = 0;
     _trailingSpace = 0;
     _afterSpace = true;
 }

@@ -47,6 +47,7 @@ private:
     int64_t _line;
     int64_t _word;
     int _laterIndent;
+    int _indentOfWord = 0; // where _word doesn't hold it
     int _trailingSpace = 0;
     bool _afterSpace = true; // another space collapses
 };

@@ -38,14 +38,16 @@ PageSplitter::PageSplitter(const PageSplitContext& context, PageList& pages)
 
 void PageSplitter::split()
 {
-    size_t index = 0;
-    for (const LayoutLine& line : _context.lines()) {
+    const std::deque<LayoutLine>& lines = _context.lines();
+    for (size_t index = 0; index < lines.size(); ++index) {
+        const LayoutLine& line = lines[index];
         addLine(line);
-        if (line.flags & LINE_HAS_LINKS) {
-            for (const FootnoteLink& link : _context.linksOf(index))
-                placeFootnote(*link.footnote);
-        }
-        ++index;
+        if (!(line.flags & LINE_HAS_LINKS))
+            continue;
+        const bool mayEndPage =
+            index + 1 == lines.size() || breakRuleBetween(line, lines[index + 1]) != LINE_BREAK_AVOID;
+        for (const FootnoteLink& link : _context.linksOf(index))
+            placeFootnote(*link.footnote, mayEndPage);
     }
     newPage();
 }
@@ -77,7 +79,7 @@ void PageSplitter::addLine(LayoutLine line)
 // The first line of the book, or the first after a page that a footnote or a dropped space has ended.
 void PageSplitter::addLineToNoPage(const LayoutLine& line)
 {
-    const int used = bodyHeight() + footnoteRoom();
+    const int used = bodyHeight() + footnoteRoom(line.end());
     if (used > 0 && used + line.height > _pageHeight)
         newPage();
     if (line.flags & LINE_DROP_AT_BREAK)
@@ -159,21 +161,40 @@ void PageSplitter::appendToPage(const LayoutLine& line)
 
 bool PageSplitter::fits(const LayoutLine& line) const
 {
-    return line.end() - _pageStart->y + footnoteRoom() <= _pageHeight;
+    return line.end() - _pageStart->y + footnoteRoom(line.end()) <= _pageHeight;
 }
 
 // -- footnotes --------------------------------------------------------------------------------------------------------
 
-void PageSplitter::placeFootnote(const LayoutFootnote& footnote)
+// It begins on the page that cites it: where there is no room left, the last lines of the page move to the next one
+// with it. So they do when the page can't end behind them, as a footnote that goes on would make it.
+void PageSplitter::placeFootnote(const LayoutFootnote& footnote, bool mayEndPage)
 {
     if (footnote.body.empty() || std::ranges::count(_foot, &footnote, &PlacedFootnote::footnote))
         return;
 
-    PlacedFootnote placed{&footnote, {_context.lines()[footnote.body.front()].y, 0}};
+    const std::deque<LayoutLine>& lines = _context.lines();
+    const auto fitsUpTo = [&](const LayoutLine& line, int start) {
+        return bodyHeight() + _context.footnoteGap() + footHeight() + line.end() - start <= _pageHeight;
+    };
+    const int top = lines[footnote.body.front()].y;
+    const auto makeRoomUpTo = [&](const LayoutLine& line) {
+        if (!_pageStart || !_lastBreak || fitsUpTo(line, top))
+            return;
+        const int movedHeight = _lastLine->end() - _lastBreak->nextStart.y;
+        if (movedHeight + _context.footnoteGap() + line.end() - top <= _pageHeight)
+            endPageAtLastBreak();
+    };
+    if (!mayEndPage)
+        makeRoomUpTo(lines[footnote.body.back()]);
+    const auto firstText = std::ranges::find_if(
+        footnote.body, [&](uint32_t index) { return breakAfterOf(lines[index].flags) != LINE_BREAK_AVOID; });
+    makeRoomUpTo(lines[firstText == footnote.body.end() ? footnote.body.back() : *firstText]);
+
+    PlacedFootnote placed{&footnote, {top, 0}};
     for (const uint32_t index : footnote.body) {
-        const LayoutLine& line = _context.lines()[index];
-        const int needed = bodyHeight() + _context.footnoteGap() + _footHeight + line.end() - placed.fragment.start;
-        if (needed > _pageHeight) {
+        const LayoutLine& line = lines[index];
+        if (!fitsUpTo(line, placed.fragment.start)) {
             addToFoot(placed);
             newPage();
             placed = {&footnote, {line.y, 0}};
@@ -188,8 +209,21 @@ void PageSplitter::addToFoot(const PlacedFootnote& placed)
 {
     if (placed.fragment.height <= 0 || placed.fragment.height >= _pageHeight)
         return;
-    _footHeight += placed.fragment.height;
     _foot.push_back(placed);
+}
+
+// Whether the page shows it in its body anyway, when it reaches down to there.
+bool PageSplitter::isInBody(const PlacedFootnote& placed, int pageEnd) const
+{
+    return _pageStart && placed.fragment.start >= _pageStart->y && placed.fragment.start < pageEnd;
+}
+
+int PageSplitter::footHeight(int pageEnd) const
+{
+    int height = 0;
+    for (const PlacedFootnote& placed : _foot)
+        height += isInBody(placed, pageEnd) ? 0 : placed.fragment.height;
+    return height;
 }
 
 // While no page is open, room is kept for a line like the last one.
@@ -200,9 +234,10 @@ int PageSplitter::bodyHeight() const
     return _pageStart ? _lastLine->end() - _pageStart->y : _lastLine->height;
 }
 
-int PageSplitter::footnoteRoom() const
+int PageSplitter::footnoteRoom(int pageEnd) const
 {
-    return _footHeight ? _footHeight + _context.footnoteGap() : 0;
+    const int height = footHeight(pageEnd);
+    return height ? height + _context.footnoteGap() : 0;
 }
 
 // -- pages ------------------------------------------------------------------------------------------------------------
@@ -224,6 +259,8 @@ void PageSplitter::newPageEndingAt(int end)
     PageEntry page{.start = start, .height = int16_t(end - start), .type = bodyType(), .nonLinear = _lastNonLinear};
     DirectionCount footLines;
     for (const PlacedFootnote& placed : _foot) {
+        if (isInBody(placed, end))
+            continue;
         page.footnotes.push_back(placed.fragment);
         footLines.lines += placed.lines.lines;
         footLines.rtlLines += placed.lines.rtlLines;
@@ -236,7 +273,6 @@ void PageSplitter::newPageEndingAt(int end)
     _pageStart.reset();
     _bodyLines = {};
     _foot.clear();
-    _footHeight = 0;
 }
 
 uint8_t PageSplitter::bodyType() const

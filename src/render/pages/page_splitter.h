@@ -46,10 +46,13 @@ private:
     void appendToPage(const LayoutLine& line);
     bool fits(const LayoutLine& line) const;
 
-    void placeFootnote(const LayoutFootnote& footnote);
+    void placeFootnote(const LayoutFootnote& footnote, bool mayEndPage);
     void addToFoot(const PlacedFootnote& placed);
+    bool isInBody(const PlacedFootnote& placed, int pageEnd) const;
+    int footHeight(int pageEnd) const;
+    int footHeight() const { return footHeight(_lastLine ? _lastLine->end() : 0); }
     int bodyHeight() const;
-    int footnoteRoom() const;
+    int footnoteRoom(int pageEnd) const;
 
     void newPage();
     void newPageEndingAt(int end);
@@ -67,5 +70,4 @@ private:
     uint16_t _lastNonLinear = 0;
 
     std::vector<PlacedFootnote> _foot; // of the page that ends next
-    int _footHeight = 0;
 };

@@ -7,11 +7,14 @@
 #include "render/block/block_layout.h"
 #include "render/block/box_edges.h"
 #include "render/block/formatted_line_rules.h"
+#include "render/block/layout_direction.h"
 #include "render/mathml/formula_twins.h"
 #include "render/mathml/math_tables.h"
 #include "render/table/table_layout.h"
+#include "render/text/first_line_indent.h"
 #include "render/text/formatted_text.h"
 #include "style/block_rendering_flags.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {
@@ -25,7 +28,7 @@ public:
     void layoutRow(TableRow& row, bool splitRows);
 
 private:
-    int formatText(ldomNode* element, int width, const BoxEdges& insets, int direction, const ldomNode* languageNode,
+    int formatText(ldomNode* element, int width, BoxEdges insets, int direction, const ldomNode* languageNode,
                    LVRef<FormattedText>& text);
     void layoutCell(TableCell& cell, PageSplitContext& lines);
     void layoutTextCell(TableCell& cell, const BoxEdges& insets, PageSplitContext& lines);
@@ -36,10 +39,26 @@ private:
     PageSplitContext& _context;
 };
 
-// Returns the height with the insets.
-int CellLayout::formatText(ldomNode* element, int width, const BoxEdges& insets, int direction,
-                           const ldomNode* languageNode, LVRef<FormattedText>& text)
+// The first line reaches out by a negative indent, into the padding. The formatter indents all the others.
+void widenForNegativeIndent(ldomNode* element, int width, int direction, BoxEdges& insets)
 {
+    const StyleLength textIndent = firstLineIndentOf(element);
+    if (textIndent.value >= 0)
+        return;
+    const int indent = clampToBoxRange(lengthToPixels(element, textIndent, width));
+    const BoxEdges borders = bordersOf(element, *element->style());
+    if (direction == DIRECTION_RTL)
+        insets.right = std::max(insets.right + indent, borders.right);
+    else
+        insets.left = std::max(insets.left + indent, borders.left);
+}
+
+// Returns the height with the insets.
+int CellLayout::formatText(ldomNode* element, int width, BoxEdges insets, int direction, const ldomNode* languageNode,
+                           LVRef<FormattedText>& text)
+{
+    if (_table.enhanced)
+        widenForNegativeIndent(element, width, direction, insets);
     const int innerWidth = std::max(width - insets.horizontal(), 0);
     ldomRenderBoxAccess box(element);
     box.setWidth(width);

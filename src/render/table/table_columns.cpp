@@ -10,6 +10,7 @@
 #include "render/mathml/math_tables.h"
 #include "render/table/table_grid.h"
 #include "render/table/table_layout.h"
+#include "style/language/text_language.h"
 #include "style/style_metrics.h"
 #include "style/style_record.h"
 
@@ -48,6 +49,7 @@ public:
 
 private:
     void measureCells();
+    void measureCaption();
     void addSpanningCell(const TableCell& cell);
     int64_t widenToHold(Columns columns, int TableColumn::*field, int cellWidth) const;
     Columns columnsOf(const TableCell& cell) const;
@@ -80,6 +82,7 @@ ColumnSizer::ColumnSizer(TableLayout& table) : _table(table), _columns(table.col
 void ColumnSizer::run()
 {
     measureCells();
+    measureCaption();
     _available = _table.width - frameWidth(_table.width);
     if (_available < 1) {
         _available = _table.width;
@@ -122,6 +125,20 @@ void ColumnSizer::measureCells()
         if (cell.element && cell.colspan > 1)
             addSpanningCell(cell);
     });
+}
+
+// The table is no narrower than the longest word above it.
+void ColumnSizer::measureCaption()
+{
+    if (!_table.caption)
+        return;
+    int widestLine = 0;
+    int widestWord = 0;
+    measureIntrinsicWidths(_table.caption, widestLine, widestWord, _table.captionDirection, false,
+                           _table.element->document()->blockRenderingFlags(),
+                           TextLanguageManager::getConfigForNode(_table.captionLanguageNode));
+    const int borders = bordersOf(_table.element, *_table.element->style()).horizontal();
+    _table.minWidth = std::max(_table.minWidth, std::min(widestWord + borders, _table.width));
 }
 
 void ColumnSizer::addSpanningCell(const TableCell& cell)

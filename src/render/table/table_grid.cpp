@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <climits>
 #include <span>
 #include <vector>
 
@@ -86,9 +87,37 @@ struct BordersToFollow {
     CellBorder bottom;
 };
 
+// The columns of each row in which cells stand. A short row leaves the others empty.
+class OccupiedColumns {
+public:
+    explicit OccupiedColumns(TableLayout& table) : _spans(table.rows.size())
+    {
+        table.forEachCell([this](const TableCell& cell) {
+            for (int row = cell.firstRow(); row <= cell.lastRow(); ++row) {
+                Span& span = _spans[size_t(row)];
+                span.first = std::min(span.first, cell.firstColumn());
+                span.last = std::max(span.last, cell.lastColumn());
+            }
+        });
+    }
+    bool hasCells(int row, int firstColumn, int lastColumn) const
+    {
+        const Span& span = _spans[size_t(row)];
+        return span.first <= firstColumn && lastColumn <= span.last;
+    }
+
+private:
+    struct Span {
+        int first = INT_MAX;
+        int last = -1;
+    };
+    std::vector<Span> _spans;
+};
+
 // The widest of the borders that meet on each side of a cell wins; of equal ones, that of the inner element, and the
 // cell's own before a neighbour's.
-void collapseCellBorders(const TableLayout& table, const TableCell& cell, std::vector<BordersToFollow>& columns)
+void collapseCellBorders(const TableLayout& table, const OccupiedColumns& occupied, const TableCell& cell,
+                         std::vector<BordersToFollow>& columns)
 {
     const StyleRef style = workingCopyOf(*cell.element->style());
     std::array<int, 4> widths{};
@@ -131,8 +160,10 @@ void collapseCellBorders(const TableLayout& table, const TableCell& cell, std::v
         meetNeighbour(kBorderLeft, columns[size_t(cell.firstColumn()) - 1].right);
     for (const BordersToFollow& above : ownColumns)
         meetNeighbour(kBorderTop, above.bottom);
-    std::ranges::fill(ownColumns, BordersToFollow{atRight ? CellBorder() : handOver(kBorderRight),
-                                                  atBottom ? CellBorder() : handOver(kBorderBottom)});
+    const bool hasRight = !atRight && occupied.hasCells(cell.firstRow(), cell.lastColumn(), cell.lastColumn() + 1);
+    const bool hasBelow = !atBottom && occupied.hasCells(cell.lastRow() + 1, cell.firstColumn(), cell.lastColumn());
+    std::ranges::fill(ownColumns, BordersToFollow{hasRight ? handOver(kBorderRight) : CellBorder(),
+                                                  hasBelow ? handOver(kBorderBottom) : CellBorder()});
     cell.element->assignStyle(style);
 }
 
@@ -151,10 +182,11 @@ void placeCellsOnGrid(TableLayout& table)
 
 void collapseTableBorders(TableLayout& table)
 {
+    const OccupiedColumns occupied(table);
     std::vector<BordersToFollow> columns(table.columns.size());
     table.forEachCell([&](const TableCell& cell) {
         if (cell.element)
-            collapseCellBorders(table, cell, columns);
+            collapseCellBorders(table, occupied, cell, columns);
     });
 
     const StyleRef style = workingCopyOf(*table.element->style());

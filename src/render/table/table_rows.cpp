@@ -96,15 +96,16 @@ private:
 
 void TableLines::addUpTo(int y, int flags)
 {
-    if (_context.attachLinks())
+    if (_context.attachLinks() || !_table.mathElementId) // nobody cuts through the parts of a formula
         _context.addLine(_table.top + _y, _table.top + y, _table.isRtl() ? flags | LINE_RTL : flags);
     _y = y;
 }
 
 void TableLines::addRow(const TableRow& row, int end)
 {
+    const bool isHeading = row.index == 0 && row.height < _context.pageHeight() / 4;
     int before = _table.keepRowsTogether || row.index == 0 ? LINE_KEEP_WITH_PREVIOUS : 0;
-    const int after = before || isLast(row) || row.extra > 0 ? LINE_KEEP_WITH_NEXT : 0;
+    const int after = _table.keepRowsTogether || isHeading || isLast(row) || row.extra > 0 ? LINE_KEEP_WITH_NEXT : 0;
     if (row.context) { // higher than a page
         for (const int y : breaksInside(_table, row))
             addUpTo(row.y + y, std::exchange(before, 0));

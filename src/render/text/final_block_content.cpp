@@ -10,6 +10,7 @@
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
 #include "render/block/layout_direction.h"
+#include "render/text/first_line_indent.h"
 #include "render/text/formatted_text.h"
 #include "render/text/list_item_marker.h"
 #include "style/block_rendering_flags.h"
@@ -70,9 +71,9 @@ int legacyLineHeightOf(ldomNode* paragraph, bool mayEnlarge)
     return withLineSpacing(usableLineHeight(height, font), paragraph, mayEnlarge);
 }
 
-int textIndentOf(ldomNode* element, const StyleRecord& style, int blockWidth)
+int textIndentOf(ldomNode* element, int blockWidth)
 {
-    const StyleLength length = style.textIndent;
+    const StyleLength length = firstLineIndentOf(element);
     const int indent = lengthToPixels(element, length.unit, length.value & ~kIndentMarks, blockWidth);
     return length.value & kHangingIndentMark ? -indent : indent;
 }
@@ -304,7 +305,7 @@ void ContentWalker::resolveParagraph(OpenElement& element, uint32_t& outerFlags)
 
     resolveLineHeight(element);
     if (startsParagraph)
-        run.indent = textIndentOf(element.node, style, _blockBox.getWidth());
+        run.indent = textIndentOf(element.node, _blockBox.getWidth());
     else if (style.hasHint(kHintStrutConfined))
         run.flags |= LSRC_STRUT_CONFINED;
 

@@ -168,7 +168,7 @@ void FormatPass::advance(int height)
     _y = int(std::min<int64_t>(int64_t(_y) + height, kMaxTextHeight));
     _formatter.height = _y;
     _besideFloat = std::ranges::any_of(_formatter.floats, [this](const FormattedFloat& placed) {
-        return !placed.pending && placed.y < _y && _y < placed.y + placed.height;
+        return placed.source && placed.keepsTogetherAt(_y); // for those of the flow it says so itself
     });
 }
 

@@ -112,8 +112,10 @@ private:
     void copyText();
     void measureText();
     void measureRun(const TextSource& source, int start, int end);
-    void layOutInlineBox(ldomNode* inlineBox) const;
+    void layOutInlineBox(const TextSource& source, int room);
     void measureInlineBox(TextSource& source);
+    int bracketWidthAround(const TextSource& source);
+    void keepBracketsWithContent() const;
     void measureImage(TextSource& source);
     int imageHeightLimit(ldomNode* image);
 

@@ -7,8 +7,10 @@
 #include "dom/tree/render_box.h"
 #include "render/block/block_layout.h"
 #include "render/block/float_intrusion.h"
+#include "render/block/formatted_line_rules.h"
 #include "render/pages/page_split_context.h"
 #include "render/text/format_pass.h"
+#include "render/text/narrowest_line.h"
 #include "style/block_rendering_flags.h"
 #include "style/style_record.h"
 
@@ -39,6 +41,8 @@ void measureFloat(FormattedFloat& measured, const TextFormatter& formatter)
     ldomRenderBoxAccess box(node);
     measured.width = std::clamp(box.getWidth(), 0, kMaxLineWidth);
     measured.height = box.getHeight();
+    if (formatter.skipAlignment)
+        measured.breaks = breaksInsideFloat(node, formatter.pageHeight);
     measured.inwardMargin = floatInnerShift(node, measured.width, measured.right);
 }
 
@@ -63,7 +67,8 @@ uint8_t avoidFlagsOf(const LayoutLine& line)
 
 } // namespace
 
-// Beside the current line, whose text reaches to x so far; or else the float waits for the line's end.
+// Beside the current line, whose text reaches to x so far; or else the float waits for the line's end. Before any text
+// it goes to the first place with room.
 void FormatPass::placeFloat(TextSource& source, int x)
 {
     FormattedFloat& added = _formatter.floats.emplace_back();
@@ -76,6 +81,8 @@ void FormatPass::placeFloat(TextSource& source, int x)
     const FreeBand band = currentBand();
     if (_floatWaits || yClearOf(added.clear) > _y || band.width() < x + added.width) {
         _floatWaits = true;
+        if (x == 0)
+            placePendingFloats();
         return;
     }
     settle(added, band, _y);
@@ -98,6 +105,8 @@ void FormatPass::placePendingFloats()
 
 void FormatPass::embedBlock(TextSource& source)
 {
+    const int narrowest = std::min(narrowestLine(_formatter.strutHeight), _formatter.width);
+    moveDownTo(firstYWithRoom(_y, _formatter.strutHeight, narrowest));
     const FreeBand band = currentBand();
     if (ldomRenderBoxAccess box(source.node); box.hasBoxFlag(kBoxLaidOut)) {
         source.width = band.width();
@@ -136,7 +145,11 @@ void FormatPass::layOutEmbeddedBlock(TextSource& source, const FreeBand& band)
     box.setBaselineOffset(baseline);
     box.setBoxFlag(kBoxLaidOut, true);
 
-    for (const LayoutLine& line : context.lines()) {
+    for (size_t index = 0; index < context.lines().size(); ++index) {
+        const LayoutLine& line = context.lines()[index];
+        for (const FootnoteLink& link : context.linksOf(index)) {
+            _formatter.innerCitations.push_back({.line = int(_formatter.lines.size()), .id = link.footnote->id});
+        }
         const uint8_t lineFlags = avoidFlagsOf(line) | (_besideFloat ? LINE_AVOID_BREAK_BEFORE : 0);
         _formatter.lines.push_back({.x = band.left, .y = top + line.y, .height = line.height, .flags = lineFlags});
         advance(line.height);

@@ -164,6 +164,19 @@ struct FormattedFloat {
     bool right = false;
     bool pending = false;     // waits for its place
     String32List footnoteIds; // cited inside it
+    std::vector<int> breaks;  // of one that is higher than a page: where it may end inside, from its top
+
+    bool keepsTogetherAt(int lineTop) const
+    {
+        return !pending && y < lineTop && lineTop < y + height && !std::ranges::binary_search(breaks, lineTop - y);
+    }
+};
+
+// A footnote that is cited inside an inline box, or in a line of an embedded block.
+struct InnerCitation {
+    int source = -1;
+    int line = -1;
+    String32 id;
 };
 
 // -- the formatter ----------------------------------------------------------------------------------------------------
@@ -193,6 +206,7 @@ struct TextFormatter {
     std::vector<FormattedLine> lines;
     std::vector<FormattedWord> words; // of all lines in a row
     std::vector<FormattedFloat> floats;
+    std::vector<InnerCitation> innerCitations; // found by the first format, which lays the boxes out
     int height = 0;
 
     int width = 0;

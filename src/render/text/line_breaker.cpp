@@ -6,11 +6,11 @@
 
 #include "graphics/fonts/font.h"
 #include "render/text/format_pass.h"
+#include "render/text/narrowest_line.h"
 #include "style/language/text_language.h"
 
 namespace {
 
-constexpr int kNarrowestLineInStruts = 3;  // beside floats
 constexpr int kFallbackBreakThreshold = 3; // percent of the line that may stay unused before a dash will do
 constexpr int kMinHyphenatedLength = 4;
 constexpr int kMaxHyphenatedLength = 64; // the rest of a longer word is not broken
@@ -226,8 +226,9 @@ void FormatPass::beginBesideFloats(const LineRange& line, LineFit& fit)
         fit.available = currentBand().width();
     };
 
+    const int narrowest = std::min(narrowestLine(_formatter.strutHeight), _formatter.width);
     if (!_formatter.floats.empty())
-        moveDownToRoom(std::min(kNarrowestLineInStruts * _formatter.strutHeight, _formatter.width));
+        moveDownToRoom(narrowest);
 
     for (; _paragraph.flags[fit.firstSeen] & (LCHAR_COLLAPSED | LCHAR_IS_FLOAT); ++fit.firstSeen) {
         if (_paragraph.flags[fit.firstSeen] & LCHAR_IS_FLOAT)
@@ -236,8 +237,7 @@ void FormatPass::beginBesideFloats(const LineRange& line, LineFit& fit)
 
     if (!_formatter.floats.empty() && fit.firstSeen < _paragraph.length) {
         const int needed = line.indent + _paragraph.widthOf(line.start, fit.firstSeen + 1);
-        if (needed <= _formatter.width)
-            moveDownToRoom(needed);
+        moveDownToRoom(needed <= _formatter.width ? std::max(needed, narrowest) : narrowest);
     }
 }
 
@@ -248,7 +248,8 @@ void FormatPass::meetFloat(const LineRange& line, int position, LineFit& fit)
     if (source.flags & LSRC_FLOAT_PLACED)
         return;
     source.flags |= LSRC_FLOAT_PLACED;
-    placeFloat(source, line.indent + _paragraph.widthOf(line.start, position) - fit.allowance);
+    const int textBefore = _paragraph.widthOf(line.start, position);
+    placeFloat(source, textBefore > 0 ? line.indent + textBefore - fit.allowance : 0);
     fit.available = currentBand().width();
 }
 

@@ -48,6 +48,18 @@ bool hasVisibleText(const Paragraph& paragraph)
     return false;
 }
 
+constexpr std::u32string_view kOpeningBrackets = U"([{|\u2016\u2308\u230A\u27E6\u27E8";
+constexpr std::u32string_view kClosingBrackets = U")]}|\u2016\u2309\u230B\u27E7\u27E9";
+
+bool isBracketOfFormula(const TextSource& source, std::u32string_view kind)
+{
+    const ldomNode* content = source.isInlineBox() ? source.node->childAt(0) : nullptr;
+    if (!content || content->nameId() != ElementId::mo)
+        return false;
+    const String32 text = content->textContent(0, 1);
+    return text.length() == 1 && kind.find(text[0]) != std::u32string_view::npos;
+}
+
 bool isPreformattedWithLineFeeds(const Paragraph& paragraph)
 {
     const auto isPreformatted = [](const TextSource& source) { return source.flags & LSRC_PREFORMATTED; };
@@ -216,6 +228,16 @@ int baselineWantedOf(ldomNode* inlineBox)
     return style->display == Display::InlineTable || isRubyTable ? BASELINE_FIRST_LINE : BASELINE_LAST_LINE;
 }
 
+// Brackets reach as far below the line's axis as above it, so the lines between them must do so too.
+void centreLinesOnAxis(ldomNode* inlineBox)
+{
+    if (baselineWantedOf(inlineBox) != BASELINE_LAST_LINE)
+        return;
+    const LVFont& font = *inlineBox->font();
+    ldomRenderBoxAccess box(inlineBox);
+    box.setBaselineOffset(box.getHeight() / 2 + font.fontBaseline() - font.fontHeight() / 2);
+}
+
 struct ImageSize {
     int64_t width = 0;
     int64_t height = 0;
@@ -300,6 +322,8 @@ void FormatPass::measureText()
     }
     lockSpacesAfterLeadingMarks(paragraph);
     widenFirstTabToIndent(paragraph);
+    if (paragraph.hasInlineBox && paragraph.widthOf(0, paragraph.length) > _formatter.width)
+        keepBracketsWithContent();
 }
 
 void FormatPass::measureRun(const TextSource& source, int start, int end)
@@ -348,27 +372,73 @@ void FormatPass::measureRun(const TextSource& source, int start, int end)
     }
 }
 
-void FormatPass::layOutInlineBox(ldomNode* inlineBox) const
+void FormatPass::layOutInlineBox(const TextSource& source, int room)
 {
+    ldomNode* inlineBox = source.node;
     inlineBox->resetRenderBox(); // of the notes in it
     PageSplitContext context(nullptr, _formatter.pageHeight, 0, false);
     int baseline = baselineWantedOf(inlineBox);
-    layoutBlockElement(context, inlineBox, 0, 0, _formatter.width, 0, 0, _formatter.surroundings.direction, &baseline);
+    layoutBlockElement(context, inlineBox, 0, 0, room, 0, 0, _formatter.surroundings.direction, &baseline);
     ldomRenderBoxAccess box(inlineBox);
     box.setBaselineOffset(baseline);
     box.setBoxFlag(kBoxLaidOut, true);
+    for (const String32& id : context.linkIds())
+        _formatter.innerCitations.push_back({.source = source.index, .id = id});
 }
 
+// A box that fills the line leaves room for the brackets around it, or they would stand on lines of their own.
 void FormatPass::measureInlineBox(TextSource& source)
 {
     if (!ldomRenderBoxAccess(source.node).hasBoxFlag(kBoxLaidOut)) {
         const TwinSearch twin(source.node, _formatter.surroundings.direction, source.language);
-        twin.copyOrLayOut(_formatter.width, [&] { layOutInlineBox(source.node); });
+        const auto layOut = [&](int room) { twin.copyOrLayOut(room, [&] { layOutInlineBox(source, room); }); };
+        layOut(_formatter.width);
+
+        const int width = ldomRenderBoxAccess(source.node).getWidth();
+        const int brackets = width > _formatter.width / 2 ? bracketWidthAround(source) : 0;
+        if (brackets > 0 && width + brackets > _formatter.width && brackets < _formatter.width / 2) {
+            source.node->resetRenderBoxesRecursive();
+            layOut(_formatter.width - brackets);
+            centreLinesOnAxis(source.node);
+        }
     }
     ldomRenderBoxAccess box(source.node);
     source.width = std::clamp(box.getWidth(), 0, kMaxLineWidth);
     source.height = box.getHeight();
     source.baseline = box.getBaselineOffset();
+}
+
+int FormatPass::bracketWidthAround(const TextSource& source)
+{
+    int width = 0;
+    const auto addBracket = [&](int index, std::u32string_view kind) {
+        if (index < _paragraph.sources.front().index || index > _paragraph.sources.back().index)
+            return;
+        TextSource& neighbour = _formatter.sources[size_t(index)];
+        if (!isBracketOfFormula(neighbour, kind))
+            return;
+        measureInlineBox(neighbour);
+        width += neighbour.width;
+    };
+    addBracket(source.index - 1, kOpeningBrackets);
+    addBracket(source.index + 1, kClosingBrackets);
+    return width;
+}
+
+void FormatPass::keepBracketsWithContent() const
+{
+    constexpr uint16_t kOtherFlags = uint16_t(~(LCHAR_WRAP_AFTER | LCHAR_FALLBACK_WRAP_AFTER));
+    for (const TextSource& source : _paragraph.sources) {
+        const int position = _paragraph.startOf(source);
+        if (isBracketOfFormula(source, kOpeningBrackets)) {
+            _paragraph.flags[position] &= kOtherFlags;
+            const int held = _paragraph.widthOf(position, std::min(position + 2, _paragraph.length));
+            if (position > 0 && held > _formatter.width / 2) // it goes to the next line with what it holds
+                _paragraph.flags[position - 1] |= LCHAR_FALLBACK_WRAP_AFTER;
+        } else if (position > 0 && isBracketOfFormula(source, kClosingBrackets)) {
+            _paragraph.flags[position - 1] &= kOtherFlags;
+        }
+    }
 }
 
 void FormatPass::measureImage(TextSource& source)

@@ -66,19 +66,24 @@ void LVDocView::DrawDocument(LVDrawBuf& buffer, const PageEntry& page, const Rec
         return drawCoverTo(buffer, {pageRect.left, pageRect.top, std::min(right, pageRect.right), pageRect.bottom});
     }
 
-    int top = pageRect.top + _margins.top;
-    if (hasHeader()) {
-        const Rect header = pageMarginsFor(page.index);
-        const uint32_t items = pagesOnScreen() == 2 ? spreadHeaderItems(_headerItems, page.index) : _headerItems;
-        paintHeaderLine(buffer, header, page.index, items, _pages.count());
-        top += _headerPosition == HeaderPosition::Top ? header.height() : 0;
-    }
     if (!_selectionSpans.isEmpty())
         ZRLog::writeTrace("Entering DrawDocument() : %d ranges", _selectionSpans.count());
 
+    const Rect header = hasHeader() ? pageMarginsFor(page.index) : Rect();
+    const int top = pageRect.top + _margins.top + (_headerPosition == HeaderPosition::Top ? header.height() : 0);
     const Rect band{pageRect.left, top, pageRect.right, top + page.height};
     drawBand(buffer, band, page.start);
     drawFootnotes(buffer, page, band);
+
+    if (hasHeader()) { // last, since a picture behind the text fills the whole page
+        buffer.setClipRectangle(pageRect);
+        buffer.fillRectangle(_headerPosition == HeaderPosition::Top
+                                 ? Rect{pageRect.left, pageRect.top, pageRect.right, header.bottom}
+                                 : Rect{pageRect.left, header.top, pageRect.right, pageRect.bottom},
+                             _backgroundColor);
+        const uint32_t items = pagesOnScreen() == 2 ? spreadHeaderItems(_headerItems, page.index) : _headerItems;
+        paintHeaderLine(buffer, header, page.index, items, _pages.count());
+    }
 }
 
 // The band includes the side margins, into which punctuation hangs.

@@ -96,6 +96,20 @@ TEST(BlockLayout, ANegativeIndentHangsIntoThePadding)
     EXPECT_EQ(page.linesOf("a"), "0+190 30+30");
 }
 
+TEST(BlockLayout, SpaceThatLeavesNoRoomForWordsGivesWay)
+{
+    const struct {
+        const char* css;
+        Rect paragraph; // in a page of 200 pixels
+    } cases[] = {
+        {"#a{margin-left:150px}", {0, 0, 200, 20}},   {"#a{margin:0 90px}", {90, 0, 200, 20}},
+        {"#a{margin-left:120px}", {120, 0, 200, 20}}, {"#a{padding-left:400px}", {0, 0, 200, 20}},
+        {"#a{width:20px}", {0, 0, 200, 20}},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(LaidOut("<div id='a'><p id='p'>xxxxxx</p></div>", c.css).rectOf("p"), c.paragraph) << c.css;
+}
+
 TEST(BlockLayout, PageBreaks)
 {
     const char* fiveLines = "<p>1<br/>2<br/>3<br/>4</p><p id='a'>1<br/>2<br/>3<br/>4<br/>5</p>";
@@ -124,7 +138,9 @@ TEST(BlockLayout, PageBreaks)
         {"in a line higher than a page between the lines of its box",
          "<p>x</p><p><span id='a'>1<br/>2<br/>3<br/>4<br/>5<br/>6</span></p>",
          "#a{display:inline-block; padding-top:10px}", "0-90 90-150"},
-        {"empty space breaks anywhere", twoBlocks, "#a{height:110px}", "0-100 100-130"},
+        {"what a height adds ends with the page", twoBlocks, "#a{height:110px}", "0-100 110-130"},
+        {"forced by an empty block behind each chapter", "<p>x</p><p id='a'/><p id='b'>x</p><p id='a'/>",
+         "#a{page-break-after:always} #b{page-break-before:always}", "0-20 20-40"},
     });
 }
 

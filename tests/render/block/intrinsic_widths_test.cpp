@@ -53,7 +53,8 @@ TEST(IntrinsicWidths, OfContentAndStyle)
         {"<table><tr><td>x x</td><td>xx</td></tr></table>", "table{border-spacing:2px}", 36, 56},
         {"<table><tr><td colspan='2'>xxxxx</td></tr><tr><td>x</td><td>xxx</td></tr></table>", "", 55, 55},
         {"<table><tr><td rowspan='2'>xx</td></tr><tr><td>xxx</td></tr></table>", "", 50, 50},
-        {"<table><caption>xxxx xx</caption><tr><td>x</td></tr></table>", "", 40, 70},
+        {"<table><caption>xxxx xx</caption><tr><td>x</td></tr></table>", "", 40, 40},
+        {"xx xx", "#a{padding-left:15px; text-indent:-20px}", 40, 50},
         {"<table><tr><td colspan='0'>x</td><td colspan='2000000000' rowspan='99999999999'>x</td></tr></table>", "", 20,
          20},
     };

@@ -174,3 +174,33 @@ TEST(PageSplitContext, MeasuringContextsPassTheirProgressOn)
     measuring.updateRenderProgress(1); // nobody is left to tell
     EXPECT_EQ(recorder.percents, std::vector{2});
 }
+
+TEST_F(PageSplitting, AFootnoteWithoutRoomTakesItsLineAlong)
+{
+    add(4, {20});
+    context.addLink(U"n"); // 20 pixels are left, of which the gap takes 10
+    add(1, {20});
+    addFootnote(U"n", 200, 1);
+    EXPECT_EQ(split(), "0-60 60-100[200-220] 200-220");
+}
+
+TEST_F(PageSplitting, AHeadingWithALongFootnoteStaysWithItsText)
+{
+    add(2, {20});
+    add(1, {20, LINE_KEEP_WITH_NEXT});
+    context.addLink(U"n");
+    add(1, {20});
+    addFootnote(U"n", 200, 3);
+    EXPECT_EQ(split(), "0-40 40-60[200-260] 60-80 200-260");
+}
+
+TEST_F(PageSplitting, AFootnoteWhoseOwnPlaceIsOnThePageIsNotRepeated)
+{
+    add(1, {20});
+    context.addLink(U"n");
+    context.enterFootNote(U"n");
+    add(1, {20});
+    context.leaveFootNote();
+    add(3, {20});
+    EXPECT_EQ(split(), "0-100");
+}

@@ -28,6 +28,13 @@ std::string rows(int count, const std::string& cells)
     return html;
 }
 
+// Top, right, bottom, left.
+std::vector<int> borders(const LaidOut& page, const char* id)
+{
+    const BoxEdges edges = bordersOf(page.byId(id), *page.byId(id)->style());
+    return {edges.top, edges.right, edges.bottom, edges.left};
+}
+
 } // namespace
 
 TEST(TableLayout, ReadsSpans)
@@ -44,6 +51,10 @@ TEST(TableLayout, ColumnWidths)
     expectBoxes({
         {"shrinks to its content", two, "", "t 0,0 60x20; a 0,0 20x20; b 20,0 40x20"},
         {"centred", two, "#t{margin:0 auto}", "t 70,0 60x20"},
+        {"holds the longest word of its caption", table("<caption>xxxx xxxxxxxx</caption>" + row("x", "x")), "",
+         "t 0,0 80x60; a 0,40 40x20; b 40,40 40x20"},
+        {"a hanging indent within the padding", table(row("xx xxxx", "x")), "#a{padding-left:30px; text-indent:-30px}",
+         "a 0,0 70x20"},
         {"not below its min-width", two, "#t{min-width:100px}", "t 0,0 100x20; a 0,0 40x20"},
         {"spare room in equal parts", two, "#t{width:101px}", "a 0,0 41x20; b 41,0 60x20"},
         {"spare room to the automatic column", two, "#t{width:200px} #a{width:50px}", "a 0,0 50x20; b 50,0 150x20"},
@@ -58,7 +69,7 @@ TEST(TableLayout, ColumnWidths)
         {"spacing, border, padding", two, "#t{border-spacing:3px 5px; border:1px solid; padding:2px}",
          "t 0,0 75x36; a 6,8 20x20; b 29,8 40x20"},
         {"right to left", two, "#t{direction:rtl}", "t 140,0 60x20; a 180,0 20x20; b 140,0 40x20"},
-        {"no width", two, "#t{width:0} #a{width:10px}", "t -5,0 10x15"},
+        {"a width without room for text", two, "#t{width:0} #a{width:10px}", "t 0,0 60x20"},
         {"no width in a float", two, "#t{float:left; width:0} #a{width:10px}", "t 0,0 0x80"},
     });
 }
@@ -107,14 +118,19 @@ TEST(TableLayout, CollapsedBordersAreDrawnOnce)
 {
     const LaidOut page(table(row("x", "x") + rows(1, "<td>x</td><td id='d'>x</td>")),
                        "#t{border-collapse:collapse; border:3px solid; border-spacing:9px} td{border:1px solid}");
-    const auto borders = [&](const char* id) {
-        const BoxEdges edges = bordersOf(page.byId(id), *page.byId(id)->style());
-        return std::vector{edges.top, edges.right, edges.bottom, edges.left};
-    };
-    EXPECT_EQ(borders("a"), (std::vector{3, 0, 0, 3}));
-    EXPECT_EQ(borders("d"), (std::vector{1, 3, 3, 1}));
-    EXPECT_EQ(borders("t"), (std::vector{0, 0, 0, 0}));
+    EXPECT_EQ(borders(page, "a"), (std::vector{3, 0, 0, 3}));
+    EXPECT_EQ(borders(page, "d"), (std::vector{1, 3, 3, 1}));
+    EXPECT_EQ(borders(page, "t"), (std::vector{0, 0, 0, 0}));
     EXPECT_EQ(page.rectOf("t"), (Rect{0, 0, 27, 47}));
+}
+
+TEST(TableLayout, AShortRowHasBordersAllAround)
+{
+    const LaidOut page(table(row("x", "x") + "<tr><td id='c'>x</td></tr>"),
+                       "#t{border-collapse:collapse} td{border:1px solid}");
+    EXPECT_EQ(borders(page, "a"), (std::vector{1, 0, 0, 1}));
+    EXPECT_EQ(borders(page, "b"), (std::vector{1, 1, 1, 1}));
+    EXPECT_EQ(borders(page, "c"), (std::vector{1, 1, 1, 1}));
 }
 
 TEST(TableLayout, CollapsedBordersBetweenCellsAreKept)
@@ -123,14 +139,10 @@ TEST(TableLayout, CollapsedBordersBetweenCellsAreKept)
         table("<tr><th id='h'>x</th><th>x</th></tr>" + row("x", "x") + "<tr><td id='c' colspan='2'>x</td></tr>"),
         "#t{border-collapse:collapse} th{border-bottom:2px solid} td{border-bottom:1px solid red}"
         "#a{border-right:4px solid}");
-    const auto borders = [&](const char* id) {
-        const BoxEdges edges = bordersOf(page.byId(id), *page.byId(id)->style());
-        return std::vector{edges.top, edges.right, edges.bottom, edges.left};
-    };
-    EXPECT_EQ(borders("h"), (std::vector{0, 0, 0, 0}));
-    EXPECT_EQ(borders("a"), (std::vector{2, 0, 0, 0}));
-    EXPECT_EQ(borders("b"), (std::vector{2, 0, 0, 4}));
-    EXPECT_EQ(borders("c"), (std::vector{1, 0, 1, 0}));
+    EXPECT_EQ(borders(page, "h"), (std::vector{0, 0, 0, 0}));
+    EXPECT_EQ(borders(page, "a"), (std::vector{2, 0, 0, 0}));
+    EXPECT_EQ(borders(page, "b"), (std::vector{2, 0, 0, 4}));
+    EXPECT_EQ(borders(page, "c"), (std::vector{1, 0, 1, 0}));
     EXPECT_EQ(page.styleOf("c").borderColor[kBorderTop], page.styleOf("c").borderColor[kBorderBottom]);
 }
 

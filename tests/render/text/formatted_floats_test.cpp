@@ -1,5 +1,6 @@
 // Text with things in it that have a layout of their own: floats, boxes, blocks and pictures.
 #include "graphics/color_draw_buf.h"
+#include "support/page_dump.h"
 #include "support/styled_document.h"
 #include "text_fixture.h"
 
@@ -92,9 +93,27 @@ TEST(FloatsInText, TextGoesBelowWhereItIsClearedOrTooNarrow)
     EXPECT_EQ(cleared.text->lines().size(), 62u); // a page may end at any pixel between
 
     Paragraph200 narrow("a<br/><span class='l' style='width: 150px'>f</span>b<br/>c");
-    EXPECT_EQ(narrow.lineCorners().back(), (Point{0, 50}));
+    EXPECT_EQ(narrow.lineCorners(), (std::vector<Point>{{0, 0}, {0, 50}, {0, 70}}));
 
     EXPECT_EQ(Paragraph200("a<span class='l high'>f</span><br class='clear'/>").book.rectOf("p").height(), 80);
+}
+
+TEST(FloatsInText, ADropCapIsNotIndentedNorIsTheTextBesideIt)
+{
+    Paragraph200 dropCap("<b class='c'>O</b>nce", "p { text-indent: 20px } .c { float: left }");
+    EXPECT_EQ(dropCap.drawnWords(), (Lines{"nce@10,0", "O@0,0"}));
+    Paragraph200 number("<b class='c'>12</b>a", "p { text-indent: 20px } .c { float: left }");
+    EXPECT_EQ(number.drawnWords().front(), "a@60,0");
+}
+
+TEST(FloatsInText, AFloatHigherThanAPageEndsItBetweenItsLines)
+{
+    std::string lines;
+    for (int i = 0; i < 12; ++i)
+        lines += "x<br/>";
+    StyledDocument book("<p>a</p><div class='f'>" + lines + "</div>", ".f { float: left }", {.pageHeight = 110});
+    book.layOut();
+    EXPECT_EQ(pageDump(book.pages()), "0-100 100-200 200-260");
 }
 
 TEST(FloatsInText, AnAbsurdGapIsNotFilledPixelByPixel)
