@@ -11,6 +11,7 @@
 #include "dom/cache/cache_file.h"
 #include "dom/cache/style_block.h"
 #include "dom/document.h"
+#include "dom/tree/chunk_packing.h"
 #include "harness.h"
 #include "render/pages/page_list.h"
 #include "style/style_tables.h"
@@ -86,6 +87,21 @@ void useAsBlocks(const uint8_t* data, size_t size)
     (void)unpackStyleBlock(fromStart(), document.styleTable());
 }
 
+// Chunks of nodes, boxes and styles: as they come from a file, and there and back.
+void useAsChunk(const uint8_t* data, size_t size)
+{
+    constexpr size_t kUnit = 16;
+    const std::span bytes(data, size);
+    std::vector<uint8_t> chunk(size * kUnit);
+    for (size_t chunkSize = chunk.size(); chunkSize >= kUnit; chunkSize = chunkSize / 2 / kUnit * kUnit)
+        (void)unpackChunk(bytes, std::span(chunk).first(chunkSize));
+
+    const std::span whole = bytes.first(size / kUnit * kUnit);
+    chunk.assign(whole.size(), 0xAA);
+    if (!unpackChunk(packChunk(whole), chunk) || !std::ranges::equal(chunk, whole))
+        std::abort();
+}
+
 // A cache directory whose index lists what the input says. It deletes files that its index names, so one stands beside
 // it to be missed.
 class IndexedDirectory {
@@ -136,6 +152,7 @@ int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     useAsCacheFile(data, size);
     useAsCacheFile(withRightHashes({data, data + size}).data(), size);
     useAsBlocks(data, size);
+    useAsChunk(data, size);
     static IndexedDirectory directory;
     directory.use(data, size);
     return 0;

@@ -217,7 +217,6 @@ private:
     SaveResult runSaveStage(const DeadlineTimer& timer, LVDocViewCallback* callback);
     SaveResult failSaving();
     bool saveProperties();
-    bool saveNameTables();
     bool savePageData();
     bool saveLayoutRecords(LVDocViewCallback* callback);
     bool saveStyleData();

@@ -97,8 +97,7 @@ bool ldomDocument::loadCacheFileContent(CacheLoadingCallback* loading, LVDocView
         return false;
 
     beginStep(progress, 10, "ID data");
-    if (!loadBlock(file, CacheBlockType::NameTables, "Error while reading Id data",
-                   "Cannot decode ID table for document", [&](PackBuffer& buffer) { return deserializeMaps(buffer); }))
+    if (!logUnless(loadNameTables(), "Cannot decode ID table for document"))
         return false;
 
     beginStep(progress, 15, "page data");
@@ -135,7 +134,6 @@ bool ldomDocument::loadCacheFileContent(CacheLoadingCallback* loading, LVDocView
 
     const bool hasStyles = loadStyleData();
     beginStep(progress, 90, hasStyles ? "using loaded styles" : "style loading failed: will reinit ");
-    zeroAllFontIndexes();
     rebuildStyleCachesAfterLoad(hasStyles);
     beginStep(progress, 95, "completed successfully");
     return true;

@@ -238,7 +238,7 @@ SaveResult ldomDocument::saveChanges(const DeadlineTimer& timer, LVDocViewCallba
 
     const bool hasSwappedSinceSave = _saveStage == Finished && _cacheFile->isDirty();
     if (!timer.hasLimit() || hasSwappedSinceSave)
-        _saveStage = PersistNodes;
+        restartSave();
     _cacheFile->setAutoFlushThreshold(timer.hasLimit() ? kSlicedFlushThreshold : 0);
     ZRLog::writeDebug("ldomDocument::saveChanges(timeout=%d stage=%d)", int(timer.limitMilliseconds()), _saveStage);
     _changed = true;
@@ -298,11 +298,11 @@ SaveResult ldomDocument::runSaveStage(const DeadlineTimer& timer, LVDocViewCallb
     case Properties:
         return resultOf(saveProperties());
     case NameTables:
-        return resultOf(saveNameTables());
+        return saveNameTables(timer);
     case Pages:
         return resultOf(savePageData());
     case NodeTables:
-        return resultOf(saveNodeData());
+        return saveNodeData(timer);
     case LayoutRecords:
         return resultOf(saveLayoutRecords(callback));
     case Styles:
@@ -322,13 +322,6 @@ bool ldomDocument::saveProperties()
     PackBuffer buffer(0, true);
     docProps()->packInto(buffer);
     return _cacheFile->write(CacheBlockType::Properties, 0, buffer, true);
-}
-
-bool ldomDocument::saveNameTables()
-{
-    PackBuffer buffer(0, true);
-    serializeMaps(buffer);
-    return _cacheFile->write(CacheBlockType::NameTables, 0, buffer, true);
 }
 
 bool ldomDocument::savePageData()

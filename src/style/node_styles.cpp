@@ -35,6 +35,31 @@ void replaceFontIndex(tinyNodeCollection& nodes, uint32_t elementIndex, NodeStyl
     nodes.setNodeStyleSlot(elementIndex, slot);
 }
 
+// With one use of it, which the caller holds; 0 when the style has none.
+uint16_t takeFontOfStyle(ldomNode& element, uint16_t styleIndex)
+{
+    ldomDocument& owner = *element.document();
+    if (const uint16_t knownFont = owner.styleFontMap().get(styleIndex)) {
+        owner.fontTable().addUse(knownFont);
+        return knownFont;
+    }
+
+    const StyleRef record = owner.styleTable().valueAt(styleIndex);
+    if (!record) {
+        ZRLog::writeError("style not found for index %d", styleIndex);
+        return 0;
+    }
+    FontRef found;
+    getFont(found, &element, *record, owner.fontDocumentId());
+    if (!found) {
+        ZRLog::writeError("font not found for style!");
+        return 0;
+    }
+    const uint16_t font = indexOrSubstitute(owner.fontTable(), owner.fontTable().findOrAdd(found), 0);
+    owner.styleFontMap().set(styleIndex, font);
+    return font;
+}
+
 } // namespace
 
 void ldomNode::assignStyle(StyleRef record)
@@ -65,28 +90,10 @@ bool ldomNode::lookupStyleAndFont()
         return false;
     ldomDocument& owner = *document();
     const NodeStyleSlot slot = owner.nodeStyleSlot(nodeIndex());
-    if (const uint16_t knownFont = owner.styleFontMap().get(slot.styleIndex)) {
-        if (knownFont != slot.fontIndex) {
-            owner.fontTable().addUse(knownFont);
-            replaceFontIndex(owner, nodeIndex(), slot, knownFont);
-        }
-        return true;
-    }
-
-    const StyleRef record = owner.styleTable().valueAt(slot.styleIndex);
-    if (!record) {
-        ZRLog::writeError("style not found for index %d", slot.styleIndex);
-        return false;
-    }
-    FontRef found;
-    getFont(found, this, *record, owner.fontDocumentId());
-    if (!found) {
-        ZRLog::writeError("font not found for style!");
-        return false;
-    }
-    owner.setNodeFont(nodeIndex(), found);
-    owner.styleFontMap().set(slot.styleIndex, owner.fontIndexOf(nodeIndex()));
-    return true;
+    const uint16_t font = takeFontOfStyle(*this, slot.styleIndex);
+    if (font != 0)
+        replaceFontIndex(owner, nodeIndex(), slot, font);
+    return font != 0;
 }
 
 void tinyNodeCollection::releaseFontIndex(uint16_t fontIndex)
@@ -110,7 +117,7 @@ void tinyNodeCollection::releaseNodeStyleIndex(uint32_t elementIndex)
     setNodeStyleSlot(elementIndex, {});
 }
 
-// The font indexes must have been zeroed: the fonts they named belonged to another process.
+// The fonts that the slots named belonged to another process.
 void ldomDocument::rebuildStyleCachesAfterLoad(bool stylesRestored)
 {
     styleFontMap().clear();
@@ -120,12 +127,14 @@ void ldomDocument::rebuildStyleCachesAfterLoad(bool stylesRestored)
             return;
         if (stylesRestored && styleTable().valueAt(styleIndex)) {
             styleTable().addUse(styleIndex);
-            if (!element->lookupStyleAndFont())
+            const uint16_t font = takeFontOfStyle(*element, styleIndex);
+            styleStorage().renewFontIndex(element->nodeIndex(), font);
+            if (font == 0)
                 ZRLog::writeError("font caching failed for style!");
             return;
         }
         if (stylesRestored)
             ZRLog::writeError("Loaded style index %d not found in style collection", styleIndex);
-        setStyleIndex(element->nodeIndex(), 0);
+        setNodeStyleSlot(element->nodeIndex(), {});
     });
 }

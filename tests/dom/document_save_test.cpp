@@ -208,6 +208,27 @@ TEST_F(DocumentSaveTest, ReadingAReopenedBookLeavesItsFileAlone)
     EXPECT_TRUE(readFile(path) == bytes);
 }
 
+TEST_F(DocumentSaveTest, ABookThatDoesNotFitInMemoryFindsItsFontsAgainWithoutChangingItsFile)
+{
+    const auto fontSizesOf = [](const SampleBook& book) {
+        std::vector<int> sizes;
+        book->forEachElement([&](const ldomNode* element) { sizes.push_back(element->font()->fontSize()); });
+        return sizes;
+    };
+    setStorageSizeMultiplier(0.01f);
+    SampleBook original = laidOutBook(9000);
+    const std::vector<int> sizes = fontSizesOf(original);
+    const std::string path = saveAndClose(std::move(original));
+    const std::string bytes = readFile(path);
+    {
+        SampleBook book = unopenedBook();
+        ASSERT_TRUE(book->loadFromCacheFile());
+        EXPECT_FALSE(book.render());
+        EXPECT_TRUE(fontSizesOf(book) == sizes);
+    }
+    EXPECT_TRUE(readFile(path) == bytes);
+}
+
 TEST_F(DocumentSaveTest, AChunkSwappedOutAfterTheSaveMakesAnotherOneDue)
 {
     setStorageSizeMultiplier(0.01f);

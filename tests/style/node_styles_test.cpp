@@ -100,7 +100,6 @@ TEST(NodeStylesTest, FontsAreFoundAgainForRestoredStyles)
     stored[size_t(lostIndex)] = nullptr;
     book->styleTable().rebuildFrom(stored);
     book->fontTable().clear();
-    book->zeroAllFontIndexes();
 
     const RecordingLog log(ZRLog::ERROR);
     book->rebuildStyleCachesAfterLoad(true);

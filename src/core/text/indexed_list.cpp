@@ -84,7 +84,6 @@ bool String32IndexedList::unpackFrom(PackBuffer& buffer)
 {
     if (buffer.hasError())
         return false;
-    clear();
     const int start = buffer.position();
     int32_t itemCount = 0;
     if (!buffer.checkMagic("STRS"))

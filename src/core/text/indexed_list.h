@@ -21,7 +21,7 @@ public:
     int bucketCount() const { return int(_firstInBucket.size()); }
     void resizeIndex(int bucketCount);
 
-    // Replace the list by the one in a "STRS" block; false when the block is damaged.
+    // Appends the texts of a "STRS" block; false when the block is damaged.
     bool unpackFrom(PackBuffer& buffer);
 
 private:

@@ -45,8 +45,9 @@ public:
     void splitByChar(const String32& text, Char32 separator, bool compact);
     void splitByStringTrimmed(const String32& text, const String32& separator, bool compact);
 
-    // Writes the list as a "STRS" block.
-    void packInto(PackBuffer& buffer) const;
+    // Writes the list, or the given part of it, as a "STRS" block.
+    void packInto(PackBuffer& buffer) const { packRangeInto(buffer, 0, count()); }
+    void packRangeInto(PackBuffer& buffer, int first, int end) const;
 
 private:
     void addPart(String32 part, bool compact);

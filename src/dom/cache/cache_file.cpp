@@ -154,7 +154,7 @@ bool CacheFile::write(CacheBlockType type, uint16_t index, const void* data, int
     const std::span<const uint8_t> stored = packed.empty() ? content : packed;
 
     CacheFileItem* item = allocBlock(type, index, uint32_t(stored.size()));
-    if (!item || !storeBytes(*item, stored))
+    if (!item || !storeBytes(*item, stored, packed.empty() ? hash : hashCacheBytes(packed)))
         return false;
     if (!packed.empty()) {
         item->dataHash = hash;
@@ -164,14 +164,14 @@ bool CacheFile::write(CacheBlockType type, uint16_t index, const void* data, int
 }
 
 // Leaves the item as that of an unpacked block; after a failure, of one that nobody will take for sound.
-bool CacheFile::storeBytes(CacheFileItem& item, std::span<const uint8_t> bytes)
+bool CacheFile::storeBytes(CacheFileItem& item, std::span<const uint8_t> bytes, uint64_t hash)
 {
     _indexChanged = true;
     item.dataSize = uint32_t(bytes.size());
     item.unpackedSize = 0;
     const bool isStored = _stream->MoveTo(item.position) == item.position &&
                           _stream->WriteFully(bytes.data(), item.dataSize) == item.dataSize && padLastBlock(item);
-    item.dataHash = item.packedHash = isStored ? hashCacheBytes(bytes) : kNeverMatches;
+    item.dataHash = item.packedHash = isStored ? hash : kNeverMatches;
     return isStored;
 }
 

@@ -72,7 +72,7 @@ private:
     CacheFileItem* appendBlock(uint32_t size);
     void freeBlock(CacheFileItem& item);
 
-    bool storeBytes(CacheFileItem& item, std::span<const uint8_t> bytes);
+    bool storeBytes(CacheFileItem& item, std::span<const uint8_t> bytes, uint64_t hash);
     bool padLastBlock(const CacheFileItem& item);
     MallocedBytes readStored(const CacheFileItem& item);
     MallocedBytes unpack(const CacheFileItem& item, std::span<const uint8_t> stored);

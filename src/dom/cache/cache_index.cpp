@@ -87,7 +87,8 @@ bool CacheFile::writeIndex()
             item.dataHash = item.packedHash = item.dataSize = 0;
         item.serialize(buffer);
     }
-    if (!indexItem || !storeBytes(*indexItem, {buffer.data(), size_t(buffer.position())})) {
+    const std::span<const uint8_t> bytes(buffer.data(), size_t(buffer.position()));
+    if (!indexItem || !storeBytes(*indexItem, bytes, hashCacheBytes(bytes))) {
         ZRLog::writeError("CacheFile::writeIndex: error while writing index!!!");
         return false;
     }

@@ -1,4 +1,5 @@
-// Four words at a time: a byte with two bits for the form of each, then what their forms need.
+// Four words at a time: a byte with two bits for the form of each, then what their forms need. Zeros end it, as many as
+// one group can need, so that unpacking looks only once a group whether there is enough.
 #include "dom/tree/chunk_packing.h"
 
 #include <array>
@@ -13,6 +14,7 @@ constexpr size_t kFormBits = 2;
 constexpr uint32_t kLowByte = 0xFF;
 
 using Group = std::array<uint32_t, kWordsPerGroup>;
+constexpr size_t kEndingZeros = sizeof(Group);
 
 enum Form : uint8_t {
     kZero,
@@ -70,7 +72,8 @@ uint32_t unpackWord(unsigned form, RecentWords& recent, const uint8_t*& in)
 std::vector<uint8_t> packChunk(std::span<const uint8_t> chunk)
 {
     assert(chunk.size() % sizeof(Group) == 0);
-    const auto room = std::make_unique_for_overwrite<uint8_t[]>(chunk.size() + chunk.size() / sizeof(Group));
+    const auto room =
+        std::make_unique_for_overwrite<uint8_t[]>(chunk.size() + chunk.size() / sizeof(Group) + kEndingZeros);
     uint8_t* out = room.get();
     RecentWords recent{};
     for (size_t start = 0; start < chunk.size(); start += sizeof(Group)) {
@@ -83,14 +86,25 @@ std::vector<uint8_t> packChunk(std::span<const uint8_t> chunk)
             forms |= unsigned(packWord(words[i], recent, out)) << i * kFormBits;
         *formsPlace = uint8_t(forms);
     }
-    return {room.get(), out};
+    std::memset(out, 0, kEndingZeros);
+    return {room.get(), out + kEndingZeros};
 }
 
-void unpackChunk(std::span<const uint8_t> packed, std::span<uint8_t> chunk)
+bool canUnpackTo(size_t chunkSize, size_t packedSize)
 {
+    return chunkSize % sizeof(Group) == 0 && packedSize >= chunkSize / sizeof(Group) + kEndingZeros;
+}
+
+bool unpackChunk(std::span<const uint8_t> packed, std::span<uint8_t> chunk)
+{
+    if (!canUnpackTo(chunk.size(), packed.size()))
+        return false;
     const uint8_t* in = packed.data();
+    const uint8_t* const end = in + packed.size() - kEndingZeros;
     RecentWords recent{};
     for (size_t start = 0; start < chunk.size(); start += sizeof(Group)) {
+        if (in >= end)
+            return false;
         const unsigned forms = *in++;
 #pragma GCC unroll 4
         for (size_t i = 0; i < kWordsPerGroup; ++i) {
@@ -98,5 +112,5 @@ void unpackChunk(std::span<const uint8_t> packed, std::span<uint8_t> chunk)
             std::memcpy(&chunk[start + i * sizeof word], &word, sizeof word);
         }
     }
-    assert(in == packed.data() + packed.size());
+    return in == end;
 }

@@ -1,10 +1,12 @@
-// The "MAPS" block of the cache file:
+// The names, attribute values and ids in the cache file. The first block:
 //
 //   "MAPS"
 //   "ELEM", "ATTR" and "NMSP", each with its name table and its next free id (16 bits)
-//   "ATTV" with the list of attribute values
+//   "ATTV" with the list of the first 1024 attribute values
 //   "NIDM", a count, pairs of value id and node index (32 bits each) by value id, "NIDM", a CRC-32 of these
 //   a CRC-32 of the whole
+//
+// Each further block is the list of the next 1024.
 #include "dom/tree/document_base.h"
 
 #include <algorithm>
@@ -13,12 +15,14 @@
 #include "core/log.h"
 #include "core/pack_buffer.h"
 #include "core/text/string_convert.h"
+#include "dom/cache/cache_file.h"
 #include "stream/deadline_timer.h"
 
 namespace {
 
 constexpr uint16_t kMaxNameId = 1024;
 constexpr uint16_t kMaxNamespaceId = 64;
+constexpr int kValuesPerBlock = 1024;
 constexpr uint16_t kFirstUnknownNamespaceId = 32;
 constexpr uint16_t kLastId = 0xFFFE; // 0xFFFF means "any"
 
@@ -248,7 +252,7 @@ void lxmlDocBase::serializeMaps(PackBuffer& buffer) const
     _elements.packInto(buffer, "ELEM");
     _attributes.packInto(buffer, "ATTR");
     _namespaces.packInto(buffer, "NMSP");
-    _attributeValues.items().packInto(buffer.putMagic("ATTV"));
+    packValues(buffer.putMagic("ATTV"), 0);
     packIdMap(buffer);
     buffer.putCrc(buffer.position() - start);
 }
@@ -265,9 +269,48 @@ bool lxmlDocBase::deserializeMaps(PackBuffer& buffer)
         return failToUnpack("Attr ID map");
     if (!_namespaces.unpackFrom(buffer, "NMSP"))
         return failToUnpack("NS ID map");
+    _attributeValues.clear();
     if (!buffer.checkMagic("ATTV") || !_attributeValues.unpackFrom(buffer))
         return failToUnpack("AttrValue map");
     return unpackIdMap(buffer) && buffer.checkCrc(buffer.position() - start);
+}
+
+SaveResult lxmlDocBase::saveNameTables(const DeadlineTimer& timer)
+{
+    const int blockCount = std::max(1, (_attributeValues.count() + kValuesPerBlock - 1) / kValuesPerBlock);
+    return saveBlocks(blockCount, timer, [this](int block) {
+        PackBuffer buffer(0, true);
+        if (block == 0)
+            serializeMaps(buffer);
+        else
+            packValues(buffer, block);
+        return _cacheFile->write(CacheBlockType::NameTables, uint16_t(block), buffer, true);
+    });
+}
+
+bool lxmlDocBase::loadNameTables()
+{
+    const auto loadBlock = [this](uint16_t index, auto unpack) {
+        PackBuffer block(0, true);
+        if (!_cacheFile->read(CacheBlockType::NameTables, index, block))
+            return false;
+        PackBuffer buffer(block.data(), block.size()); // ends where the block does
+        return unpack(buffer);
+    };
+    if (!loadBlock(0, [this](PackBuffer& buffer) { return deserializeMaps(buffer); }))
+        return false;
+    for (uint16_t index = 1; _cacheFile->findBlock(CacheBlockType::NameTables, index); ++index) {
+        if (!loadBlock(index, [this](PackBuffer& buffer) { return _attributeValues.unpackFrom(buffer); }))
+            return failToUnpack("AttrValue map");
+    }
+    return true;
+}
+
+void lxmlDocBase::packValues(PackBuffer& buffer, int block) const
+{
+    const int first = block * kValuesPerBlock;
+    const int end = std::min(first + kValuesPerBlock, _attributeValues.count());
+    _attributeValues.items().packRangeInto(buffer, first, end);
 }
 
 void lxmlDocBase::packIdMap(PackBuffer& buffer) const

@@ -53,6 +53,8 @@ public:
     SaveResult persist(const DeadlineTimer& timer); // makes every node persistent; at least one, however short the time
     void serializeMaps(PackBuffer& buffer) const;
     bool deserializeMaps(PackBuffer& buffer);
+    [[nodiscard]] SaveResult saveNameTables(const DeadlineTimer& timer); // goes on where time ran out
+    [[nodiscard]] bool loadNameTables();
 
 protected:
     lxmlDocBase();
@@ -69,6 +71,7 @@ private:
         bool unpackFrom(PackBuffer& buffer, const char* tag);
     };
 
+    void packValues(PackBuffer& buffer, int block) const;
     void packIdMap(PackBuffer& buffer) const;
     bool unpackIdMap(PackBuffer& buffer);
 

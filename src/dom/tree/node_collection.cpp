@@ -2,13 +2,13 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstring>
 
 #include "core/fatal_error.h"
 #include "core/log.h"
 #include "core/pack_buffer.h"
 #include "dom/cache/cache_file.h"
 #include "dom/document.h"
+#include "dom/tree/chunk_packing.h"
 #include "render/text/formatted_text_cache.h"
 #include "stream/deadline_timer.h"
 #include "style/block_rendering_flags.h"
@@ -44,6 +44,11 @@ bool change(Value& setting, Value value)
 CacheBlockType slotBlockType(uint32_t elementBit)
 {
     return elementBit ? CacheBlockType::ElementNodes : CacheBlockType::TextNodes;
+}
+
+std::span<uint8_t> bytesOf(std::span<ldomNode> slots)
+{
+    return {reinterpret_cast<uint8_t*>(slots.data()), slots.size_bytes()};
 }
 
 // What the memory report counts for a node and for a heap record.
@@ -264,35 +269,43 @@ String32 tinyNodeCollection::cacheFileName() const
 void tinyNodeCollection::markChanged()
 {
     _changed = true;
-    _saveStage = 0;
+    restartSave();
 }
 
 // -- the slot tables in the cache file --------------------------------------------------------------------------------
 //
-// A block for each chunk of slots, as they lie in memory, from number 0 up to the count; then a block with a magic
-// number and the two counts.
+// A block for each chunk of slots, packed as they lie in memory, from number 0 up to the count; then a block with a
+// magic number and the two counts.
 
-bool tinyNodeCollection::saveNodeData()
+SaveResult tinyNodeCollection::saveNodeData(const DeadlineTimer& timer)
 {
-    if (!_cacheFile || !saveSlots(kElementBit) || !saveSlots(0))
-        return false;
+    if (!_cacheFile)
+        return SaveResult::Failed;
+    const int elementChunks = int(_slots[kElementBit].chunks.size());
+    const int textChunks = int(_slots[0].chunks.size());
+    return saveBlocks(elementChunks + textChunks + 1, timer, [&](int block) {
+        if (block < elementChunks)
+            return saveSlots(kElementBit, uint32_t(block));
+        if (block < elementChunks + textChunks)
+            return saveSlots(0, uint32_t(block - elementChunks));
+        return saveNodeCounts();
+    });
+}
+
+bool tinyNodeCollection::saveSlots(uint32_t elementBit, uint32_t chunk)
+{
+    const std::vector<uint8_t> packed = packChunk(bytesOf(_slots[elementBit].usedSlotsOf(chunk)));
+    if (_cacheFile->write(slotBlockType(elementBit), uint16_t(chunk), packed.data(), int(packed.size()), false))
+        return true;
+    ZRLog::writeError("Cannot write node data");
+    return false;
+}
+
+bool tinyNodeCollection::saveNodeCounts()
+{
     PackBuffer counts(3 * sizeof(uint32_t), true);
     counts.putUInt32(kNodeCountsMagic).putInt32(elementCount()).putInt32(textCount());
     return _cacheFile->write(CacheBlockType::NodeCounts, 0, counts, true);
-}
-
-bool tinyNodeCollection::saveSlots(uint32_t elementBit)
-{
-    const SlotTable& table = _slots[elementBit];
-    for (uint32_t chunk = 0; chunk < table.chunks.size(); ++chunk) {
-        const std::span<ldomNode> slots = table.usedSlotsOf(chunk);
-        if (!_cacheFile->write(slotBlockType(elementBit), uint16_t(chunk), slots.data(), int(slots.size_bytes()),
-                               true)) {
-            ZRLog::writeError("Cannot write node data");
-            return false;
-        }
-    }
-    return true;
 }
 
 bool tinyNodeCollection::loadNodeData()
@@ -322,9 +335,8 @@ bool tinyNodeCollection::loadSlots(uint32_t elementBit, SlotTable& table)
         const std::span<ldomNode> slots = table.usedSlotsOf(chunk);
         PackBuffer block(0, true);
         if (!_cacheFile->read(slotBlockType(elementBit), uint16_t(chunk), block) ||
-            size_t(block.size()) != slots.size_bytes())
+            !unpackChunk({block.data(), size_t(block.size())}, bytesOf(slots)))
             return false;
-        std::memcpy(slots.data(), block.data(), slots.size_bytes());
         if (!adoptLoadedSlots(slots, int(chunk)))
             return false;
     }

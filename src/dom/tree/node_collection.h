@@ -14,6 +14,7 @@
 #include "dom/dom_versions.h"
 #include "dom/tree/node.h"
 #include "dom/tree/storage.h"
+#include "stream/deadline_timer.h"
 
 class CacheFile;
 class CacheLoadingCallback;
@@ -154,11 +155,9 @@ public:
     uint16_t styleIndexOf(uint32_t elementIndex) { return nodeStyleSlot(elementIndex).styleIndex; }
     uint16_t fontIndexOf(uint32_t elementIndex) { return nodeStyleSlot(elementIndex).fontIndex; }
     void setStyleIndex(uint32_t elementIndex, uint16_t index);
-    void setFontIndex(uint32_t elementIndex, uint16_t index);
     LVCountedRef<StyleRecord> styleOfElement(uint32_t elementIndex);
     LVGuardedRef<LVFont> fontOfElement(uint32_t elementIndex);
     void zeroAllNodeStyles();
-    void zeroAllFontIndexes(); // after a load: the fonts they named belonged to another process
     virtual void clearNodeAuxData() {}
 
     // Defined in style/node_styles.cpp.
@@ -185,7 +184,7 @@ public:
     void markChanged(); // the cache file is out of date: the next save starts from its first stage
 
     // The slot tables in the cache file. All nodes must be persistent to be saved; a failed load changes nothing.
-    [[nodiscard]] bool saveNodeData();
+    [[nodiscard]] SaveResult saveNodeData(const DeadlineTimer& timer); // goes on where time ran out
     [[nodiscard]] bool loadNodeData();
 
     void logMemoryUsage() const;
@@ -204,6 +203,22 @@ protected:
     bool _changed = true;      // the cache file lacks something
     bool _cacheFailed = false; // creating or writing the cache file failed; it is never tried again
     int _saveStage = 0;        // where a save in slices goes on; 0 is the first stage
+    int _savedBlocks = 0;      // of a stage that writes several
+
+    void restartSave() { _saveStage = _savedBlocks = 0; }
+    // Calls write(number) for the blocks that no slice has reached yet: at least one, however short the time.
+    template <class WriteBlock>
+    SaveResult saveBlocks(int count, const DeadlineTimer& timer, WriteBlock write)
+    {
+        for (bool wroteAny = false; _savedBlocks < count; ++_savedBlocks) {
+            if (std::exchange(wroteAny, true) && timer.isExpired())
+                return SaveResult::TimedOut;
+            if (!write(_savedBlocks))
+                return SaveResult::Failed;
+        }
+        _savedBlocks = 0;
+        return SaveResult::Done;
+    }
 
 private:
     friend class ldomDataStorageManager;
@@ -218,15 +233,17 @@ private:
 
         ldomNode* at(uint32_t number) const { return &chunks[number / kSlotsPerChunk][number % kSlotsPerChunk]; }
         void addChunk() { chunks.push_back(std::make_unique<ldomNode[]>(kSlotsPerChunk)); }
+        // In pairs, which are what packing takes.
         std::span<ldomNode> usedSlotsOf(uint32_t chunk) const
         {
-            return {chunks[chunk].get(), std::min(kSlotsPerChunk, count + 1 - chunk * kSlotsPerChunk)};
+            return {chunks[chunk].get(), std::min(kSlotsPerChunk, (count + 2 - chunk * kSlotsPerChunk) / 2 * 2)};
         }
     };
 
     std::array<ldomDataStorageManager*, 4> storages();
     bool canSwap();
-    bool saveSlots(uint32_t elementBit);
+    bool saveSlots(uint32_t elementBit, uint32_t chunk);
+    bool saveNodeCounts();
     bool loadSlots(uint32_t elementBit, SlotTable& table);
     bool adoptLoadedSlots(std::span<ldomNode> slots, int chunk);
 

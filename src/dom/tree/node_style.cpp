@@ -28,11 +28,6 @@ void tinyNodeCollection::setStyleIndex(uint32_t elementIndex, uint16_t index)
     setNodeStyleSlot(elementIndex, {.fontIndex = fontIndexOf(elementIndex), .styleIndex = index});
 }
 
-void tinyNodeCollection::setFontIndex(uint32_t elementIndex, uint16_t index)
-{
-    setNodeStyleSlot(elementIndex, {.fontIndex = index, .styleIndex = styleIndexOf(elementIndex)});
-}
-
 StyleRef tinyNodeCollection::styleOfElement(uint32_t elementIndex)
 {
     return _styleTable->valueAt(styleIndexOf(elementIndex));
@@ -51,11 +46,6 @@ void tinyNodeCollection::zeroAllNodeStyles()
     clearNodeAuxData();
     _styleStorage.clear();
     _nodeStyleHash = 0;
-}
-
-void tinyNodeCollection::zeroAllFontIndexes()
-{
-    forEachElement([this](const ldomNode* element) { setFontIndex(element->nodeIndex(), 0); });
 }
 
 // -- a node's style ---------------------------------------------------------------------------------------------------

@@ -11,6 +11,7 @@
 #include "dom/cache/cache_file.h"
 #include "dom/tree/chunk_packing.h"
 #include "dom/tree/node_collection.h"
+#include "dom/tree/text_packing.h"
 #include "stream/deadline_timer.h"
 
 static_assert(std::endian::native == std::endian::little, "records go to the cache file as they lie in memory");
@@ -211,6 +212,11 @@ bool ldomDataStorageManager::writeNodeStyleSlot(uint32_t elementIndex, NodeStyle
     return writeSlot(elementIndex, kStyleSlotsPerChunk, slot);
 }
 
+void ldomDataStorageManager::renewFontIndex(uint32_t elementIndex, uint16_t fontIndex)
+{
+    slotOf<NodeStyleSlot>(elementIndex, kStyleSlotsPerChunk).fontIndex = fontIndex;
+}
+
 uint8_t* ldomDataStorageManager::openSlotChunk(uint32_t index)
 {
     while (_chunks.size() <= index)
@@ -224,6 +230,7 @@ void ldomDataStorageManager::clear()
     _windows.clear();
     _openWindows.clear();
     _uncompressedSize = 0;
+    _largeChunkSize = 0;
     _appendsToLastChunk = false;
 }
 
@@ -255,7 +262,14 @@ void ldomDataStorageManager::addChunk(uint32_t size)
     adoptBuffer(chunk, allocateZeros(size), size);
     chunk.usedSize = holdsSlots() ? size : 0;
     chunk.lastUse = ++_useClock;
+    makeRoomFor(size);
     compact(0, &chunk);
+}
+
+void ldomDataStorageManager::makeRoomFor(uint32_t chunkSize)
+{
+    if (chunkSize > traitsOf(_kind).chunkSize)
+        _largeChunkSize = std::max(_largeChunkSize, chunkSize);
 }
 
 void ldomDataStorageManager::adoptBuffer(ldomStorageChunk& chunk, uint8_t* mallocedBytes, uint32_t size)
@@ -269,9 +283,8 @@ void ldomDataStorageManager::adoptBuffer(ldomStorageChunk& chunk, uint8_t* mallo
 void ldomDataStorageManager::ensureInMemory(uint32_t index)
 {
     ldomStorageChunk& chunk = _chunks[index];
-    if (!chunk.packed.empty()) {
-        unpack(chunk);
-    } else if (!restoreFromCache(index)) {
+    const bool isUnpacked = !chunk.packed.empty() && unpack(chunk, chunk.packed);
+    if (!isUnpacked && !restoreFromCache(index)) {
         if (_cacheFile)
             _cacheFile->flush(false);
         ZRLog::writeWarn("restoreFromCache() failed for chunk %c%d, will try after flush", char(_kind), int(index));
@@ -290,17 +303,26 @@ bool ldomDataStorageManager::restoreFromCache(uint32_t index)
     int size = 0;
     if (!_cacheFile || !_cacheFile->read(traitsOf(_kind).blockType, uint16_t(index), bytes, size))
         return false;
-    if (uint32_t(size) != _chunks[index].usedSize) {
-        std::free(bytes);
+    ldomStorageChunk& chunk = _chunks[index];
+    const MallocedBytes packed(bytes);
+    if (!unpack(chunk, {packed.get(), size_t(size)}))
         return false;
-    }
-    adoptBuffer(_chunks[index], bytes, uint32_t(size));
+    if (chunk.namesOldFonts)
+        renewFonts(chunk);
     return true;
+}
+
+// A font follows from the style, so those found since the load are known by it.
+void ldomDataStorageManager::renewFonts(ldomStorageChunk& chunk)
+{
+    auto* slots = reinterpret_cast<NodeStyleSlot*>(chunk.buffer.get());
+    for (NodeStyleSlot& slot : std::span(slots, kStyleSlotsPerChunk))
+        slot.fontIndex = slot.styleIndex ? _owner.styleFontMap().get(slot.styleIndex) : 0;
 }
 
 bool ldomDataStorageManager::isOverLimit(uint32_t reservedBytes) const
 {
-    return uint64_t(_uncompressedSize) + reservedBytes > uint64_t(_limit) + _limit / 10;
+    return uint64_t(_uncompressedSize) + reservedBytes > room() + _limit / 10;
 }
 
 bool ldomDataStorageManager::wouldSwap(uint32_t reservedBytes) const
@@ -344,7 +366,7 @@ std::vector<uint32_t> ldomDataStorageManager::chunksBeyondLimit(uint32_t reserve
     for (const uint32_t index : inMemory) {
         const ldomStorageChunk& chunk = _chunks[index];
         const bool takesRecords = _appendsToLastChunk && &chunk == &_chunks.back();
-        if (kept + chunk.bufferSize < _limit || takesRecords || &chunk == excluded)
+        if (kept + chunk.bufferSize < room() || takesRecords || &chunk == excluded)
             kept += chunk.bufferSize;
         else
             beyond.push_back(index);
@@ -357,7 +379,7 @@ bool ldomDataStorageManager::swapOut(uint32_t index)
     // Writing makes the cache file dirty, so a finished save is due again; one that is under way just goes on.
     if (!_chunks[index].saved && !_owner._changed)
         _owner.markChanged();
-    if (!saveChunk(index))
+    if (!saveChunk(index, false))
         return false;
     adoptBuffer(_chunks[index], nullptr, 0);
     _chunks[index].packed = std::vector<uint8_t>();
@@ -371,25 +393,39 @@ void ldomDataStorageManager::pack(ldomStorageChunk& chunk)
     adoptBuffer(chunk, nullptr, 0);
 }
 
-void ldomDataStorageManager::unpack(ldomStorageChunk& chunk)
+bool ldomDataStorageManager::unpack(ldomStorageChunk& chunk, std::span<const uint8_t> packed)
 {
-    adoptBuffer(chunk, static_cast<uint8_t*>(reallocateOrFail(nullptr, chunk.usedSize)), chunk.usedSize);
-    unpackChunk(chunk.packed, {chunk.buffer.get(), chunk.usedSize});
+    const bool isText = _kind == StorageKind::Text;
+    const auto canUnpack = isText ? canUnpackTextsTo : canUnpackTo;
+    const auto unpackBytes = isText ? unpackTexts : unpackChunk;
+    if (!canUnpack(chunk.usedSize, packed.size()))
+        return false;
+    MallocedBytes bytes(static_cast<uint8_t*>(reallocateOrFail(nullptr, std::max(chunk.usedSize, 1u))));
+    if (!unpackBytes(packed, {bytes.get(), chunk.usedSize}))
+        return false;
+    adoptBuffer(chunk, bytes.release(), chunk.usedSize);
+    return true;
 }
 
 // -- the cache file ---------------------------------------------------------------------------------------------------
 
-// On a full disk the book stays readable: the chunk stays in memory, and so do all others from then on.
-bool ldomDataStorageManager::saveChunk(uint32_t index)
+// On a full disk the book stays readable: the chunk stays in memory, and so do all others from then on. Texts would get
+// smaller still by zlib, which takes too long while the book is opened, so only those that wait for the save pass it.
+bool ldomDataStorageManager::saveChunk(uint32_t index, bool forGood)
 {
     ldomStorageChunk& chunk = _chunks[index];
     if (chunk.saved)
         return true;
-    if (!chunk.buffer)
-        unpack(chunk);
-    chunk.saved =
-        _cacheFile->write(traitsOf(_kind).blockType, uint16_t(index), chunk.buffer.get(), int(chunk.usedSize), true);
-    if (!chunk.saved) {
+    const bool isText = _kind == StorageKind::Text;
+    std::vector<uint8_t> packedNow;
+    if (chunk.packed.empty())
+        packedNow = (isText ? packTexts : packChunk)({chunk.buffer.get(), chunk.usedSize});
+    const std::vector<uint8_t>& packed = chunk.packed.empty() ? packedNow : chunk.packed;
+    chunk.saved = _cacheFile->write(traitsOf(_kind).blockType, uint16_t(index), packed.data(), int(packed.size()),
+                                    forGood && isText);
+    if (chunk.saved) {
+        chunk.namesOldFonts = false;
+    } else {
         ZRLog::writeError("Error while swapping of chunk %c%d to cache file", char(_kind), int(index));
         _owner._cacheFailed = true;
     }
@@ -406,7 +442,7 @@ SaveResult ldomDataStorageManager::save(const DeadlineTimer& timer)
             continue;
         if (std::exchange(wroteAny, true) && timer.isExpired())
             return SaveResult::TimedOut;
-        if (!saveChunk(index))
+        if (!saveChunk(index, true))
             return SaveResult::Failed;
     }
     return saveChunkList() ? SaveResult::Done : SaveResult::Failed;
@@ -443,10 +479,13 @@ bool ldomDataStorageManager::load()
     for (ldomStorageChunk& chunk : chunks) {
         list.getUInt32(chunk.usedSize);
         chunk.saved = true;
+        chunk.namesOldFonts = _kind == StorageKind::NodeStyles;
         if (holdsSlots() ? chunk.usedSize != traitsOf(_kind).chunkSize : chunk.usedSize % kRecordAlignment != 0)
             return false;
     }
     clear();
     _chunks = std::move(chunks);
+    for (const ldomStorageChunk& chunk : _chunks)
+        makeRoomFor(chunk.usedSize);
     return true;
 }

@@ -1,12 +1,12 @@
 // Where persistent nodes, render boxes and style slots live: lists of chunks, of which only the recently used ones stay
 // in memory as they are. The others lie in the document's cache file and come back when they are touched. A document
-// that has no such file keeps them, and packs those of elements and render boxes.
+// that has no such file keeps them, and packs all but those of texts.
 //
 // A record is found by its address, (chunk index << 16) | (byte offset / 16), and never moves. A pointer to it is good
 // only until the next call on the same storage, which may swap its chunk out.
 //
-// In the cache file a chunk is the block (storage's type, chunk index) with its used bytes as they lie in memory; the
-// block (type, 0xFFFF) holds the 32-bit chunk count and the 32-bit used size of each.
+// In the cache file a chunk is the block (storage's type, chunk index) with its used bytes, packed as text_packing.h
+// and chunk_packing.h tell. The block (type, 0xFFFF) holds the 32-bit chunk count and the 32-bit used size of each.
 #pragma once
 
 #include <array>
@@ -75,7 +75,8 @@ struct ldomStorageChunk {
     uint32_t bufferSize = 0;
     uint32_t usedSize = 0;
     uint64_t lastUse = 0;
-    bool saved = false; // the cache file holds its present contents
+    bool saved = false;         // the cache file holds its present contents
+    bool namesOldFonts = false; // the cache file's copy of these style slots is from an earlier reading
 
     void noteChange()
     {
@@ -126,6 +127,8 @@ public:
         return slotOf<NodeStyleSlot>(elementIndex, kStyleSlotsPerChunk);
     }
     bool writeNodeStyleSlot(uint32_t elementIndex, NodeStyleSlot slot); // whether that changed it
+    // The font that follows from the element's style, after a load: no change that a save would have to write.
+    void renewFontIndex(uint32_t elementIndex, uint16_t fontIndex);
     void clear(); // forgets all chunks, so that every slot reads as zeros
 
     // -- memory and the cache file ------------------------------------------------------------------------------------
@@ -136,7 +139,8 @@ public:
     void setCacheFile(CacheFile* cacheFile) { _cacheFile = cacheFile; }
 
     // When the chunks in memory are more than a tenth over the limit, swaps out the ones not used for longest; never
-    // the one that takes new records.
+    // the one that takes new records. A record that is larger than a usual chunk is held besides the limit: a walk
+    // through its children needs it at each of them.
     void compact(uint32_t reservedBytes = 0, const ldomStorageChunk* excluded = nullptr);
     bool wouldSwap(uint32_t reservedBytes) const;
     // Writes the changed chunks, at least one however short the time, and then their list.
@@ -186,12 +190,15 @@ private:
     void adoptBuffer(ldomStorageChunk& chunk, uint8_t* mallocedBytes, uint32_t size);
     void ensureInMemory(uint32_t index);
     bool restoreFromCache(uint32_t index);
-    bool saveChunk(uint32_t index);
+    bool saveChunk(uint32_t index, bool forGood);
     bool swapOut(uint32_t index);
     void pack(ldomStorageChunk& chunk);
-    void unpack(ldomStorageChunk& chunk);
-    bool packsWell() const { return _kind == StorageKind::Elements || _kind == StorageKind::RenderBoxes; }
+    bool unpack(ldomStorageChunk& chunk, std::span<const uint8_t> packed);
+    void renewFonts(ldomStorageChunk& chunk);
+    bool packsWell() const { return _kind != StorageKind::Text; }
     bool holdsSlots() const { return _kind == StorageKind::RenderBoxes || _kind == StorageKind::NodeStyles; }
+    void makeRoomFor(uint32_t chunkSize);
+    uint64_t room() const { return uint64_t(_limit) + _largeChunkSize; }
     bool isOverLimit(uint32_t reservedBytes) const;
     std::vector<uint32_t> chunksBeyondLimit(uint32_t reservedBytes, const ldomStorageChunk* excluded) const;
     bool saveChunkList();
@@ -207,6 +214,7 @@ private:
     CacheFile* _cacheFile = nullptr;
     uint32_t _uncompressedSize = 0;
     uint32_t _limit;
+    uint32_t _largeChunkSize = 0; // of the largest chunk that had to be made for one record
     StorageKind _kind;
     bool _appendsToLastChunk = false; // not so after a load: records are never added to a chunk from the cache file
     bool _limitWarned = false;

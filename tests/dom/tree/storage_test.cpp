@@ -151,6 +151,23 @@ TEST_F(DomStorage, TheChunkInUseIsNotTheOneThatGoes)
     EXPECT_EQ(collection->device->reads, 0);
 }
 
+// A section of half a million paragraphs.
+TEST_F(DomStorage, ARecordLargerThanTheLimitStaysWhileItsChildrenAreRead)
+{
+    ldomDataStorageManager& elements = collection->elementStorage();
+    const uint32_t section = elements.allocElement(0x13, 0, 60000, 0);
+    std::vector<uint32_t> paragraphs;
+    for (int i = 0; i < 3000; ++i)
+        paragraphs.push_back(elements.allocElement(0x23, 0x13, 20, 0));
+    ASSERT_GT(60000 * sizeof(uint32_t), elements.limit());
+
+    for (const uint32_t paragraph : paragraphs) {
+        EXPECT_EQ(elements.elementAt(section).childCount, 60000u);
+        EXPECT_EQ(elements.elementAt(paragraph).childCount, 20u);
+    }
+    EXPECT_LE(collection->device->reads, elements.chunkCount());
+}
+
 TEST_F(DomStorage, ChangesAndNewRecordsInASavedChunkSurviveItsSwapping)
 {
     addTexts(1);
@@ -195,7 +212,7 @@ TEST_F(DomStorage, AFullDiskLosesNoText)
     EXPECT_EQ(texts.save(DeadlineTimer()), SaveResult::Failed);
 
     collection->allocTinyNode(NodeKind::PersistentText);
-    EXPECT_FALSE(collection->saveNodeData());
+    EXPECT_EQ(collection->saveNodeData(DeadlineTimer()), SaveResult::Failed);
 }
 
 TEST_F(DomStorage, AChunkThatCannotBeReadBackIsFatal)
@@ -298,7 +315,7 @@ TEST_F(DomStorage, NodeTablesLoadOnlyWhenWholeAndPersistent)
     collection->allocTinyNode(NodeKind::PersistentText);
     for (int i = 0; i < 5000; ++i)
         collection->allocTinyNode(NodeKind::PersistentElement);
-    ASSERT_TRUE(collection->saveNodeData());
+    ASSERT_EQ(collection->saveNodeData(DeadlineTimer()), SaveResult::Done);
     collection->allocTinyNode(NodeKind::PersistentElement);
     ASSERT_TRUE(collection->loadNodeData());
     EXPECT_EQ(collection->elementCount(), 5000);
@@ -311,7 +328,7 @@ TEST_F(DomStorage, NodeTablesLoadOnlyWhenWholeAndPersistent)
     EXPECT_FALSE(collection->loadNodeData());
     EXPECT_EQ(collection->elementCount(), 5001);
 
-    ASSERT_TRUE(collection->saveNodeData());
+    ASSERT_EQ(collection->saveNodeData(DeadlineTimer()), SaveResult::Done);
     EXPECT_FALSE(collection->loadNodeData());
 }
 

@@ -33,7 +33,7 @@ TEST(ListMarkerTest, ItemsGetTheSameMarkersInWhateverOrderTheyAreAsked)
         {"<ul><li>a", "disc", {"•"}},
         {"<ul><li>a", "circle", {"◦"}},
         {"<ul><li>a", "square", {"▪"}},
-        {"<ul><li>a", "none", {" "}},
+        {"<ul><li>a", "none", {"(none)"}},
         {"<ul><li>a", "none inside", {"(none)"}},
     };
     for (const Case& c : cases) {
