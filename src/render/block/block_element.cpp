@@ -85,7 +85,6 @@ bool BlockElement::isTooNarrowForText()
     if (width - insets.horizontal() >= narrowestLine(node->font()->fontHeight()))
         return false;
     if (textRoom == TextRoom::unmeasured) {
-        int widestLine = 0;
         int widestWord = 0;
         measureIntrinsicWidths(node, widestLine, widestWord, direction, true, flags & ~BRF_CSS_WIDTHS,
                                TextLanguageManager::getConfigForNode(node->document()->nodeByIndex(languageNode)));

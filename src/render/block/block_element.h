@@ -48,7 +48,8 @@ struct BlockElement {
     const BoxEdges borders;
     BoxEdges insets; // borders and paddings
     BoxEdges margins;
-    TextRoom textRoom; // of the block around it, until it is known better
+    TextRoom textRoom;  // of the block around it, until it is known better
+    int widestLine = 0; // with its insets, where isTooNarrowForText has measured the words
 
     // The results of block_width.h.
     int width = 0;

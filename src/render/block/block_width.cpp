@@ -210,12 +210,26 @@ void sizeByStyle(const BlockFlowState& flow, BlockElement& element)
     }
 }
 
+// A sign in a box that the style has made too small for the reader's letters.
+bool growsToItsLine(BlockElement& element)
+{
+    const int available = element.containerWidth - element.margins.horizontal();
+    if (element.width >= available || !element.isTooNarrowForText() || element.widestLine == 0 ||
+        element.widestLine > available)
+        return false;
+    element.width = element.widestLine;
+    element.textRoom = TextRoom::enough;
+    return true;
+}
+
 // Where words would be torn, the space beside them gives way, that at the end of the lines first; and so does a width
 // that the style asks for.
 void makeRoomForText(BlockElement& element)
 {
     if (element.width == element.containerWidth && element.insets.horizontal() == element.borders.horizontal())
         return; // nothing can
+    if (growsToItsLine(element))
+        return;
 
     using Side = int BoxEdges::*;
     const Side start = element.isRtl() ? &BoxEdges::right : &BoxEdges::left;
