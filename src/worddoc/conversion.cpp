@@ -6,18 +6,17 @@
 
 #include "core/text/unicode_units.h"
 #include "worddoc/document_setup.h"
-#include "worddoc/formatting/list_tables.h"
 #include "worddoc/formatting/list_text.h"
-#include "worddoc/formatting/property_readers.h"
-#include "worddoc/formatting/style_sheet.h"
 #include "worddoc/storage/picture_header.h"
-#include "worddoc/storage/text_blocks.h"
 #include "worddoc/text/character_map.h"
+#include "worddoc/text/equation_field.h"
 #include "worddoc/text/output_line.h"
+#include "worddoc/word_document.h"
 #include "worddoc/word_output.h"
 
 namespace {
 
+constexpr size_t kMaxFieldCode = 1000;
 enum FieldMark : uint16_t { FieldBegin = 19, FieldSeparator = 20, FieldEnd = 21 };
 
 constexpr size_t kSeparatorHyphens = 23;
@@ -29,19 +28,6 @@ WordWidth lineWidthOf(int32_t columns)
     return columns == 0 ? INT32_MAX : std::clamp(columns * kWordColumnWidth, kMinLineWidth, kWordMaxLineWidth);
 }
 
-std::string wordRomanNumeral(int number)
-{
-    constexpr std::pair<int, const char*> kDigits[] = {{1000, "m"}, {900, "cm"}, {500, "d"}, {400, "cd"}, {100, "c"},
-                                                       {90, "xc"},  {50, "l"},   {40, "xl"}, {10, "x"},   {9, "ix"},
-                                                       {5, "v"},    {4, "iv"},   {1, "i"}};
-    std::string numeral;
-    number %= 4000;
-    for (const auto& [value, digits] : kDigits)
-        for (; number >= value; number -= value)
-            numeral += digits;
-    return numeral;
-}
-
 bool isBreak(char32_t code)
 {
     return code >= WordLineBreak && code <= WordColumnBreak;
@@ -49,17 +35,22 @@ bool isBreak(char32_t code)
 
 // Follows a list of records through the text. A record may begin at a character that shows nothing; it stays due until
 // one comes that does.
-template <class Record, const Record* (*next)(const Record*)>
+template <class Record>
 class RecordCursor {
 public:
+    explicit RecordCursor(const std::vector<Record>& records) : _records(records) {}
+
     void pass(uint32_t fileOffset)
     {
         if (_coming && _coming->position == fileOffset)
-            _due = std::exchange(_coming, next(_coming));
+            _due = std::exchange(_coming, wordNextRecord(_records, _coming));
     }
 
     // Where no record is due, the next paragraph begins with this.
     void fallBackOn(const Record& record) { _fallback = record; }
+
+    // What holds for the next character that shows something.
+    const Record& coming(const Record& current) const { return _due ? *_due : _fallback ? *_fallback : current; }
 
     std::optional<Record> take(char32_t code)
     {
@@ -72,17 +63,15 @@ public:
     }
 
 private:
-    const Record* _coming = next(nullptr);
+    const std::vector<Record>& _records;
+    const Record* _coming = wordNextRecord<Record>(_records, nullptr);
     const Record* _due = nullptr;
     std::optional<Record> _fallback;
 };
 
 class Conversion {
 public:
-    Conversion(WordFile& file, WordVersion version, WordDiagram& diagram)
-        : _file(file), _version(version), _diagram(diagram)
-    {
-    }
+    Conversion(WordDocument& document, WordDiagram& diagram) : _document(document), _diagram(diagram) {}
 
     void run();
 
@@ -110,6 +99,7 @@ private:
     void dispatch(char32_t code, uint32_t fileOffset);
     char16_t shownCharacter(char16_t character) const;
     void putBreak(char32_t code);
+    void endLostCell();
     void putPicture(uint32_t dataOffset);
 
     void cutFullLine();
@@ -118,35 +108,39 @@ private:
     void endParagraph();
     int32_t spaceAfter() const { return _paragraph.spaceAfter * kWordMillipointsPerTwip; }
 
-    WordFile& _file;
-    const WordVersion _version;
+    WordDocument& _document;
+    const WordVersion _version = _document.origin.version;
     WordDiagram& _diagram;
-    const WordReaderOptions _options = wordGetOptions();
+    const WordReaderOptions& _options = _document.options;
     const WordWidth _lineWidth = lineWidthOf(_options.lineWidth);
 
-    RecordCursor<WordParagraphInfo, wordNextParagraph> _paragraphs;
-    RecordCursor<WordCharacterInfo, wordNextCharacter> _characters;
+    RecordCursor<WordParagraphInfo> _paragraphs{_document.records.paragraphs};
+    RecordCursor<WordCharacterInfo> _characters{_document.records.characters};
     WordParagraphInfo _paragraph{.nextStyleIndex = 0};
     WordCharacterInfo _character;
-    const WordSectionInfo* _section = wordFindSection(nullptr, 0);
+    const WordSectionInfo* _section = wordFindSection(_document.records, nullptr, 0);
 
     WordOutputLine _line;
     int _fieldsInCode = 0; // the one whose code is being read, and those that the code holds
+    std::u16string _fieldCode;
     bool _atParagraphStart = true;
     bool _afterPageBreak = false;
     int _endnoteCount = 0;
 
     int _listCount = 0;
     bool _inList = false;
-    bool _listHasBullets = false;
+    WordListKind _listKind = WordListKind::Bullets;
     std::optional<uint16_t> _pendingItem; // its number
+    std::u16string _pendingLabel;         // the paragraph begins with it
 
-    const WordRowInfo* _row = wordNextRow(nullptr); // the current one, or the next
+    // The current one, or the next.
+    const WordRowInfo* _row = wordNextRecord<WordRowInfo>(_document.records.rows, nullptr);
     bool _rowStartsHere = false;
     bool _rowEndsHere = false;
     bool _rowEndByPiece = false;
     bool _insideRow = false;
     bool _tableOpen = false;
+    bool _atBlockStart = true; // of a paragraph or cell, also within a row
     uint16_t _pieceModifier = 0;
     bool _pieceEndsRow = false;
 };
@@ -162,18 +156,18 @@ void Conversion::run()
         writeSeparator();
     convertText(WordTextKind::Endnotes);
 
-    if (wordHasTextBoxText())
+    if (wordHasTextBoxText(_document))
         writeSeparator();
     convertText(WordTextKind::TextBoxes);
 
-    if (wordHasHeaderTextBoxText())
+    if (wordHasHeaderTextBoxText(_document))
         writeSeparator();
     convertText(WordTextKind::HeaderTextBoxes);
 }
 
 void Conversion::convertText(WordTextKind kind)
 {
-    while (const std::optional<WordTextChar> character = wordNextChar(_file, kind)) {
+    while (const std::optional<WordTextChar> character = wordNextChar(_document, kind)) {
         passRecords(*character);
         if (const char32_t code = translate(*character, kind); code != WordNothing)
             convert(code, *character);
@@ -203,15 +197,18 @@ void Conversion::writeSeparator()
 
 void Conversion::passRecords(const WordTextChar& character)
 {
-    if (std::exchange(_pieceModifier, character.modifier) != character.modifier)
-        _pieceEndsRow = wordRowKindOfModifier(character.modifier, _version) == WordRowKind::RowEnd;
-    _rowStartsHere |= _row && _row->start == character.fileOffset;
+    if (std::exchange(_pieceModifier, character.modifier) != character.modifier) {
+        const WordPieceChange* change = wordGetModifierList(_document, character.modifier);
+        _pieceEndsRow = change && change->endsRow;
+    }
+    // In a damaged file a row may begin within a paragraph: that one stays whole, and the row is text.
+    _rowStartsHere |= _atBlockStart && _row && _row->start == character.fileOffset;
     const bool isRowEnd = _row && _row->end == character.fileOffset;
     if (_insideRow || _rowStartsHere) {
         _rowEndsHere |= isRowEnd;
         _rowEndByPiece |= _pieceEndsRow;
     } else if (isRowEnd) {
-        _row = wordNextRow(_row); // a piece has ended it before
+        _row = wordNextRecord(_document.records.rows, _row); // a piece has ended it before
     }
     _paragraphs.pass(character.fileOffset);
     _characters.pass(character.fileOffset);
@@ -228,10 +225,19 @@ void Conversion::followField(uint16_t code)
 
 char32_t Conversion::translate(const WordTextChar& character, WordTextKind kind)
 {
+    const int fieldsBefore = _fieldsInCode;
     followField(character.code);
-    if (_fieldsInCode > 0)
+    const uint16_t font = _characters.coming(_character).fontNumber;
+    const char32_t code = wordTranslateChar(_document, character.code, character.fileOffset, font);
+    if (_fieldsInCode > 0) {
+        if (fieldsBefore == 0)
+            _fieldCode.clear();
+        else if (code >= ' ' && code < WordFootnoteReference && _fieldCode.size() < kMaxFieldCode)
+            _fieldCode += char16_t(code);
         return WordNothing;
-    const char32_t code = wordTranslateChar(character.code, character.fileOffset, _version, wordIsMacFile());
+    }
+    if (fieldsBefore > 0 && character.code == FieldEnd && !wordEquationText(_fieldCode).empty())
+        return WordEquation;
     const bool isOwnMarkOfEndnote = code == WordOtherNoteReference && kind == WordTextKind::Endnotes;
     return isOwnMarkOfEndnote ? char32_t(WordEndnoteReference) : code;
 }
@@ -254,6 +260,7 @@ void Conversion::convert(char32_t code, const WordTextChar& character)
     beginParagraphOrItem();
 
     _afterPageBreak = code == WordPageBreak;
+    _atBlockStart = code == WordCellEnd || (isBreak(code) && code != WordLineBreak);
     if (isDropped(code))
         return;
     dispatch(code, character.fileOffset);
@@ -269,11 +276,11 @@ void Conversion::convert(char32_t code, const WordTextChar& character)
 
 void Conversion::fallBackOnNextStyle()
 {
-    WordParagraphInfo paragraph = wordGetStyleParagraph(_paragraph.nextStyleIndex);
+    WordParagraphInfo paragraph = wordGetStyleParagraph(_document.styles, _paragraph.nextStyleIndex);
     wordNormaliseParagraph(paragraph);
     _paragraphs.fallBackOn(paragraph);
 
-    WordCharacterInfo character = wordGetStyleCharacter(_paragraph.nextStyleIndex);
+    WordCharacterInfo character = wordGetStyleCharacter(_document.styles, _paragraph.nextStyleIndex);
     wordAdjustCharacter(character);
     _characters.fallBackOn(character);
 }
@@ -296,14 +303,16 @@ void Conversion::breakPageOrColumn(char32_t code, uint32_t streamOffset)
 {
     const WordSectionInfo* before = _section;
     if (code == WordPageBreak)
-        _section = wordFindSection(_section, streamOffset);
+        _section = wordFindSection(_document.records, _section, streamOffset);
     if (_insideRow)
         return;
     flushLine();
-    if (code == WordPageBreak)
+    if (code == WordPageBreak) {
         wordOutIgnoredBreak(_diagram, spaceAfter(), *_section != *before);
-    else
+        _line.beginWithSpace(); // the paragraph may go on
+    } else {
         wordOutParagraphEnd(_diagram, _line.fontSize(), spaceAfter());
+    }
 }
 
 void Conversion::applyCharacter(const WordCharacterInfo& character)
@@ -320,29 +329,37 @@ void Conversion::applyParagraph(const WordParagraphInfo& paragraph)
         wordOutParagraphStyle(_diagram, paragraph);
     }
     _paragraph = paragraph;
+    if (paragraph.isDropCap) { // a line of text has no room for its size
+        _character.fontSize = wordGetStyleCharacter(_document.styles, paragraph.styleIndex).fontSize;
+        _line.setFormat(_character);
+    }
     if (wordIsListParagraph(paragraph, _version))
         applyList(paragraph);
     else
         endList();
+    if (wordIsNumberedHeading(paragraph, _version))
+        _pendingLabel = wordNextListNumber(_document.lists, _listCount, _version, paragraph).text;
 }
 
-// A cell is plain text: its list paragraphs are only counted.
+// A cell is plain text, and so are the marks of the lists in it.
 void Conversion::applyList(const WordParagraphInfo& paragraph)
 {
-    const bool hasBullets = isBulletFormat(paragraph.numberFormat);
     if (!_inList)
         ++_listCount;
-    const uint16_t number = wordNextListNumber(_listCount, _version, paragraph);
-    if (_insideRow || hasBullets != _listHasBullets)
+    const WordListMark mark = wordNextListNumber(_document.lists, _listCount, _version, paragraph);
+    const bool isItem = !_insideRow && (mark.kind != WordListKind::Labels || !mark.text.empty());
+    if (!isItem || mark.kind != _listKind)
         endList();
-    if (_insideRow)
+    if (!isItem || mark.kind == WordListKind::Labels)
+        _pendingLabel = mark.text;
+    if (!isItem)
         return;
 
     if (!_inList)
-        wordOutListBegin(_diagram, paragraph.numberFormat);
+        wordOutListBegin(_diagram, mark.kind);
     _inList = true;
-    _listHasBullets = hasBullets;
-    _pendingItem = number;
+    _listKind = mark.kind;
+    _pendingItem = mark.number;
 }
 
 void Conversion::endList()
@@ -356,10 +373,10 @@ void Conversion::beginParagraphOrItem()
 {
     if (_pendingItem && _line.width() == 0)
         wordOutListItemBegin(_diagram, *std::exchange(_pendingItem, std::nullopt));
-    if (std::exchange(_atParagraphStart, false)) {
-        wordOutClearRunFlag(_diagram);
+    if (std::exchange(_atParagraphStart, false))
         wordOutOpenParagraph(_diagram);
-    }
+    if (!_pendingLabel.empty())
+        _line.append(std::exchange(_pendingLabel, {}) + u' ');
 }
 
 // -- what it stands for -----------------------------------------------------------------------------------------------
@@ -376,9 +393,9 @@ void Conversion::dispatch(char32_t code, uint32_t fileOffset)
 {
     switch (code) {
     case WordPicture:
-        return putPicture(wordFindPictureRef(fileOffset));
+        return putPicture(wordFindPictureRef(_document.records, fileOffset));
     case WordCellEnd:
-        return _insideRow ? _line.append(char16_t(WordCellEnd)) : _line.append(" |");
+        return _insideRow ? _line.append(char16_t(WordCellEnd)) : endLostCell();
     case WordTab:
         return _line.append(u' ');
     case WordLineBreak:
@@ -389,6 +406,8 @@ void Conversion::dispatch(char32_t code, uint32_t fileOffset)
         return;
     case WordFootnoteReference:
         return _line.append(char16_t(WordNoteMark));
+    case WordEquation:
+        return _line.append(wordEquationText(_fieldCode));
     case WordEndnoteReference:
         return _line.append("[" + wordRomanNumeral(++_endnoteCount) + "]");
     case WordOtherNoteReference:
@@ -408,24 +427,35 @@ char16_t Conversion::shownCharacter(char16_t character) const
 
 void Conversion::putBreak(char32_t code)
 {
-    if (!_line.hasText())
-        wordOutLineBreak(_diagram, _line.fontSize());
+    const bool beginsNextParagraph = code == WordParagraphEnd && _paragraph.isDropCap;
+    if (beginsNextParagraph)
+        return;
     flushLine();
     if (code == WordParagraphEnd)
         endParagraph();
+    else
+        wordOutLineBreak(_diagram);
+}
+
+// The cells of a row whose columns are unknown follow each other as paragraphs.
+void Conversion::endLostCell()
+{
+    if (!_line.hasText())
+        return;
+    flushLine();
+    endParagraph();
 }
 
 void Conversion::putPicture(uint32_t dataOffset)
 {
     WordPictureInfo picture;
-    const WordPictureResult result = wordReadPictureInfo(_file, dataOffset, picture);
+    const WordPictureResult result = wordReadPictureInfo(_document, dataOffset, picture);
     if (result == WordPictureResult::Bitmap && picture.kind != WordPictureKind::Dib && !_insideRow) {
         wordWriteLine(_diagram, _line); // the picture is written at once, so the text before it has to go first
         _line.clear();
-        _diagram.lineContinues = true;
     }
     if (result == WordPictureResult::Unreadable ||
-        !wordOutPicture(_diagram, _file, result == WordPictureResult::Unsupported, dataOffset, picture))
+        !wordOutPicture(_diagram, _document, result == WordPictureResult::Unsupported, dataOffset, picture))
         _line.append("[pic]");
 }
 
@@ -439,9 +469,9 @@ void Conversion::cutFullLine()
         return;
 
     WordOutputLine rest = _line.split();
-    const bool isCutAtSpace = _line.endsWithSpace();
+    if (_line.endsWithSpace())
+        rest.beginWithSpace();
     wordJustifyLine(_diagram, _line, _lineWidth, rightIndent, _paragraph.alignment);
-    _diagram.lineContinues = !isCutAtSpace;
     _line = std::move(rest);
     if (_line.width() > 0)
         wordSetLeftIndent(_diagram, _paragraph.leftIndent * kWordMillipointsPerTwip);
@@ -451,7 +481,7 @@ void Conversion::endRowIfDue()
 {
     if (_rowEndsHere) {
         wordWriteTableRow(_diagram, _line, *_row);
-        _row = wordNextRow(_row);
+        _row = wordNextRecord(_document.records.rows, _row);
     } else if (_rowEndByPiece) {
         flushLine(); // no record has its columns, so it is shown as plain text
     }
@@ -466,7 +496,6 @@ void Conversion::flushLine()
     if (_line.hasText())
         wordAlignLine(_diagram, _line, _lineWidth, _paragraph.alignment);
     _line.clear();
-    _diagram.lineContinues = false;
 }
 
 void Conversion::endParagraph()
@@ -475,23 +504,18 @@ void Conversion::endParagraph()
     _atParagraphStart = true;
 }
 
-struct DocumentGuard {
-    ~DocumentGuard() { wordFreeDocument(); }
-};
-
 } // namespace
 
-bool wordConvertDocument(WordFile& file, uint32_t size, WordDiagram& diagram)
+WordResult wordConvertDocument(WordFile& file, uint32_t size, WordDiagram& diagram, const WordReaderOptions& options)
 {
-    const DocumentGuard guard;
     try {
-        const WordVersion version = wordInitDocument(file, size);
-        if (version == WordNone)
-            return false;
-        Conversion(file, version, diagram).run();
-        return true;
+        WordDocument document{file, options};
+        const WordResult result = wordInitDocument(document, size);
+        if (result == WordResult::Converted)
+            Conversion(document, diagram).run();
+        return result;
     } catch (const std::bad_alloc&) {
         wordErrorMessage("Memory allocation failed, unable to continue");
-        return false;
+        return WordResult::Damaged;
     }
 }

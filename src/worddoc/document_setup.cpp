@@ -2,15 +2,8 @@
 
 #include <numeric>
 
-#include "worddoc/formatting/format_records.h"
-#include "worddoc/formatting/list_tables.h"
-#include "worddoc/formatting/notes.h"
 #include "worddoc/formatting/property_readers.h"
-#include "worddoc/formatting/style_sheet.h"
 #include "worddoc/storage/compound_file.h"
-#include "worddoc/storage/data_blocks.h"
-#include "worddoc/storage/piece_table.h"
-#include "worddoc/storage/text_blocks.h"
 
 namespace {
 
@@ -37,13 +30,10 @@ enum HeaderFlag : uint16_t { FastSaved = 0x0004, HasPictures = 0x0008, Encrypted
 constexpr char kEncrypted[] = "Encrypted documents are not supported";
 constexpr char kNoText[] = "I can't find the text of this document";
 
-WordRefusal lastRefusal = WordRefusal::Damaged;
-
-WordVersion refuse(WordRefusal refusal, const char* message)
+WordResult refuse(WordResult reason, const char* message)
 {
     wordErrorMessage("%s", message);
-    lastRefusal = refusal;
-    return WordNone;
+    return reason;
 }
 
 bool hasFlag(WordBytes header, HeaderFlag flag)
@@ -67,152 +57,140 @@ uint64_t totalTextLength(const WordSource& source)
 }
 
 // Of a file that was cut off, the text that is left.
-bool addPlainText(const WordStream& file, uint32_t start, uint64_t end)
+bool addPlainText(WordDocument& document, const WordStream& file, uint32_t start, uint64_t end)
 {
     end = std::min<uint64_t>(end, file.size());
-    return wordAddTextBlock({start, start, end > start ? uint32_t(end - start) : 0});
+    return wordAddTextBlock(document, {start, start, end > start ? uint32_t(end - start) : 0});
 }
 
-WordVersion readFormatting(const WordSource& source)
+WordResult readFormatting(WordDocument& document, const WordSource& source)
 {
-    wordReadProperties(source);
-    wordReadNotes(source);
-    return source.version;
+    wordReadProperties(document, source);
+    wordReadNotes(document, source);
+    return WordResult::Converted;
 }
 
 // -- plain files ------------------------------------------------------------------------------------------------------
 
-WordVersion wordInitDosDocument(WordFile&, const WordSource& source)
+WordResult wordInitDosDocument(WordDocument& document, const WordSource& source)
 {
     if (source.version != WordDos)
-        return refuse(WordRefusal::Damaged, "This file is not from 'Word for DOS'.");
+        return refuse(WordResult::Damaged, "This file is not from 'Word for DOS'.");
     if (source.header.u8(kDosFlagsField) & kDosAutosave)
-        return refuse(WordRefusal::UnsupportedVariant, "Word for DOS: autosave documents are not supported");
-    if (!addPlainText(source.document, source.textStart(), source.header.u32(kDosTextEndField)))
-        return WordNone;
-    return readFormatting(source);
+        return refuse(WordResult::UnsupportedVariant, "Word for DOS: autosave documents are not supported");
+    if (!addPlainText(document, source.document, source.textStart(), source.header.u32(kDosTextEndField)))
+        return WordResult::Damaged;
+    return readFormatting(document, source);
 }
 
-WordVersion wordInitMacDocument(WordFile&, const WordSource& source)
+WordResult wordInitMacDocument(WordDocument& document, const WordSource& source)
 {
     if (source.version != WordMac4 && source.version != WordMac5)
-        return refuse(WordRefusal::Damaged, "This file is not from ''Mac Word 4 or 5'.");
+        return refuse(WordResult::Damaged, "This file is not from ''Mac Word 4 or 5'.");
     if (source.header.u8(kFlagsField) & kMacFastSaved)
-        return refuse(WordRefusal::UnsupportedVariant, "MacWord: fast saved documents are not supported yet");
-    if (!addPlainText(source.document, source.header.u32BigEndian(kMacTextStartField),
+        return refuse(WordResult::UnsupportedVariant, "MacWord: fast saved documents are not supported yet");
+    if (!addPlainText(document, source.document, source.header.u32BigEndian(kMacTextStartField),
                       source.header.u32BigEndian(kMacTextEndField)))
-        return WordNone;
-    return readFormatting(source);
+        return WordResult::Damaged;
+    return readFormatting(document, source);
 }
 
-WordVersion wordInitWinWord12Document(WordFile& file, const WordSource& source)
+WordResult wordInitWinWord12Document(WordDocument& document, const WordSource& source)
 {
     if (source.version != Word1 && source.version != Word2)
-        return refuse(WordRefusal::Damaged, "This file is not from ''Win Word 1 or 2'.");
+        return refuse(WordResult::Damaged, "This file is not from ''Win Word 1 or 2'.");
     if (hasFlag(source.header, FastSaved))
-        return refuse(WordRefusal::UnsupportedVariant, "Word2: fast saved documents are not supported yet");
+        return refuse(WordResult::UnsupportedVariant, "Word2: fast saved documents are not supported yet");
     if (hasFlag(source.header, Encrypted))
-        return refuse(WordRefusal::Encrypted, kEncrypted);
-    if (!addPlainText(source.document, source.textStart(), source.textStart() + totalTextLength(source)))
-        return refuse(WordRefusal::Damaged, kNoText);
-    wordSplitTextKinds(file, textLengths(source));
-    return readFormatting(source);
+        return refuse(WordResult::Encrypted, kEncrypted);
+    if (!addPlainText(document, source.document, source.textStart(), source.textStart() + totalTextLength(source)))
+        return refuse(WordResult::Damaged, kNoText);
+    wordSplitTextKinds(document, textLengths(source));
+    return readFormatting(document, source);
 }
 
-WordVersion initPlainFile(WordFile& file, uint32_t size, uint32_t headerSize,
-                          WordVersion (*setUp)(WordFile&, const WordSource&))
+WordResult initPlainFile(WordDocument& document, uint32_t size, uint32_t headerSize,
+                         WordResult (*setUp)(WordDocument&, const WordSource&))
 {
-    const WordStream stream = WordStream::wholeFile(file, size);
+    const WordStream stream = WordStream::wholeFile(document.file, size);
     const auto header = stream.readTable(0, headerSize);
-    return header ? setUp(file, {stream, stream, *header, wordVersionFromHeader(*header)}) : WordNone;
+    if (!header)
+        return WordResult::Damaged;
+    document.origin = wordVersionFromHeader(*header);
+    return setUp(document, {stream, stream, stream, *header, document.origin.version});
 }
 
 // -- compound files ---------------------------------------------------------------------------------------------------
 
-bool locateText(const WordSource& source)
+bool locateText(WordDocument& document, const WordSource& source)
 {
     if (source.version == Word97)
-        return wordReadPieceTable8(source);
+        return wordReadPieceTable8(document, source);
     const bool twoByte = std::ranges::count(kTwoByteIdentifiers, source.header.u16(0)) > 0;
     if (hasFlag(source.header, FastSaved))
-        return wordReadPieceTable6(source, twoByte);
-    return wordAddTextChain(source.document, source.textStart(), totalTextLength(source), twoByte, 0);
+        return wordReadPieceTable6(document, source, twoByte);
+    return wordAddTextChain(document, source.document, source.textStart(), totalTextLength(source), twoByte, 0);
 }
 
-bool locatePictures(const WordSource& source, const WordStream& data)
+bool locatePictures(WordData& data, const WordSource& source)
 {
     if (source.version == Word97)
-        return wordAddDataChain(data, 0, data.size());
+        return wordAddDataChain(data, source.data, 0, source.data.size());
     if (hasFlag(source.header, FastSaved))
-        return wordAddFastSavedData(source);
-    return wordAddDataChain(source.document, source.textStart(), source.document.size() - source.textStart());
+        return wordAddFastSavedData(data, source);
+    return wordAddDataChain(data, source.document, source.textStart(), source.document.size() - source.textStart());
 }
 
-WordVersion initStreams(WordFile& file, const WordSource& source, const WordStream& data)
+WordResult initStreams(WordDocument& document, const WordSource& source)
 {
     if (source.version < Word6)
-        return refuse(WordRefusal::UnsupportedVariant, "This file is from a version of Word before Word 6.");
+        return refuse(WordResult::UnsupportedVariant, "This file is from a version of Word before Word 6.");
     if (hasFlag(source.header, Encrypted))
-        return refuse(WordRefusal::Encrypted, kEncrypted);
-    if (!locateText(source))
-        return refuse(WordRefusal::Damaged, kNoText);
-    wordSplitTextKinds(file, textLengths(source));
+        return refuse(WordResult::Encrypted, kEncrypted);
+    if (!locateText(document, source))
+        return refuse(WordResult::Damaged, kNoText);
+    wordSplitTextKinds(document, textLengths(source));
 
-    if (hasFlag(source.header, HasPictures) && wordGetOptions().readPictures && !locatePictures(source, data)) {
-        wordFreeDataBlocks();
+    if (hasFlag(source.header, HasPictures) && document.options.readPictures &&
+        !locatePictures(document.data, source)) {
+        document.data = {};
         wordErrorMessage("I can't find the data of this document");
     }
-    return readFormatting(source);
+    return readFormatting(document, source);
 }
 
-WordVersion wordInitOleDocument(WordFile& file, uint32_t size)
+WordResult wordInitOleDocument(WordDocument& document, uint32_t size)
 {
-    const std::optional<WordCompoundFile> streams = wordOpenCompoundFile(file, size);
+    const std::optional<WordCompoundFile> streams = wordOpenCompoundFile(document.file, size);
     if (!streams)
-        return WordNone;
+        return WordResult::Damaged;
     if (streams->document.size() < kOleHeaderSize)
-        return refuse(WordRefusal::Damaged, "I'm afraid the text stream of this file is too small to handle.");
+        return refuse(WordResult::Damaged, "I'm afraid the text stream of this file is too small to handle.");
     const auto header = streams->document.readTable(0, kOleHeaderSize);
     if (!header)
-        return WordNone;
+        return WordResult::Damaged;
 
-    const WordVersion version = wordVersionFromHeader(*header);
+    document.origin = wordVersionFromHeader(*header);
+    const WordVersion version = document.origin.version;
     const WordStream& tableStream = hasFlag(*header, UsesTable1) ? streams->table1 : streams->table0;
     const WordStream& tables = version == Word97 ? tableStream : streams->document;
-    return initStreams(file, {streams->document, tables, *header, version}, streams->data);
+    return initStreams(document, {streams->document, tables, streams->data, *header, version});
 }
 
 } // namespace
 
-WordVersion wordInitDocument(WordFile& file, uint32_t size)
+WordResult wordInitDocument(WordDocument& document, uint32_t size)
 {
-    lastRefusal = WordRefusal::Damaged;
-    switch (wordGuessVersion(file, size)) {
+    switch (wordGuessVersion(document.file, size)) {
     case WordDos:
-        return initPlainFile(file, size, kDosHeaderSize, wordInitDosDocument);
+        return initPlainFile(document, size, kDosHeaderSize, wordInitDosDocument);
     case Word2:
-        return initPlainFile(file, size, kWinWord12HeaderSize, wordInitWinWord12Document);
+        return initPlainFile(document, size, kWinWord12HeaderSize, wordInitWinWord12Document);
     case WordMac5:
-        return initPlainFile(file, size, kMacHeaderSize, wordInitMacDocument);
+        return initPlainFile(document, size, kMacHeaderSize, wordInitMacDocument);
     case Word6:
-        return wordInitOleDocument(file, size);
+        return wordInitOleDocument(document, size);
     default:
-        return WordNone;
+        return WordResult::Damaged;
     }
-}
-
-WordRefusal wordLastRefusal()
-{
-    return lastRefusal;
-}
-
-void wordFreeDocument()
-{
-    wordFreeTextBlocks();
-    wordFreeDataBlocks();
-    wordFreeLists();
-    wordFreeFormatRecords();
-    wordFreeStyleSheet();
-    wordFreeModifierLists();
-    wordFreeNotes();
 }

@@ -24,10 +24,6 @@ constexpr uint16_t kFirstWord97Number = 192;
 constexpr uint16_t kMacCharacterSet = 256;
 constexpr uint8_t kWord7Product = 0xE0;
 
-WordReaderOptions readerOptions;
-bool isMacFile = false;
-const char32_t* windowsTable = kCp1252Table;
-
 bool beginsWith(WordFile& file, std::initializer_list<int> signature)
 {
     wordFileRewind(file);
@@ -60,37 +56,19 @@ bool isCompoundFile(WordFile& file, uint32_t size)
            beginsWith(file, {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1});
 }
 
-WordVersion onMacintosh(WordVersion version)
-{
-    isMacFile = true;
-    return version;
-}
-
 const char32_t* tableOfLanguage(uint16_t languageId)
 {
     return langIdToLanguageCode(languageId) ? getCodePageTable(langIdToCodePage(languageId)) : kCp1252Table;
 }
 
 // Word 7 shares its numbers with Word 6 for the Macintosh.
-WordVersion word7OrMacWord6(WordBytes header)
+bool isMacWord6(WordBytes header)
 {
     const uint16_t characterSet = header.u16(kCharacterSetField);
-    if (characterSet == 0 || (characterSet != kMacCharacterSet && header.u8(kProductHighByte) == kWord7Product))
-        return Word7;
-    return onMacintosh(Word6);
+    return characterSet != 0 && (characterSet == kMacCharacterSet || header.u8(kProductHighByte) != kWord7Product);
 }
 
 } // namespace
-
-void wordSetOptions(const WordReaderOptions& options)
-{
-    readerOptions = options;
-}
-
-const WordReaderOptions& wordGetOptions()
-{
-    return readerOptions;
-}
 
 WordVersion wordGuessVersion(WordFile& file, uint32_t size)
 {
@@ -113,44 +91,36 @@ bool wordIsWordPerfectFile(WordFile& file)
     return beginsWith(file, {0xFF, 'W', 'P', 'C'});
 }
 
-WordVersion wordVersionFromHeader(WordBytes header)
+WordOrigin wordVersionFromHeader(WordBytes header)
 {
     uint16_t number = header.u16(kVersionField);
     if (number >= kFirstSwappedNumber)
         number = __builtin_bswap16(number);
 
-    isMacFile = false;
-    windowsTable = tableOfLanguage(header.u16(kLanguageField));
+    const auto onMacintosh = [](WordVersion version) { return WordOrigin{version, true, kCp1252Table}; };
+    const auto onWindows = [&](WordVersion version) {
+        return WordOrigin{version, false, tableOfLanguage(header.u16(kLanguageField))};
+    };
     switch (number) {
     case 0:
-        return WordDos;
+        return onWindows(WordDos);
     case 28:
         return onMacintosh(WordMac4);
     case 33:
-        return Word1;
+        return onWindows(Word1);
     case 35:
         return onMacintosh(WordMac5);
     case 45:
-        return Word2;
+        return onWindows(Word2);
     case 101:
     case 102:
-        return Word6;
+        return onWindows(Word6);
     case 103:
     case 104:
-        return word7OrMacWord6(header);
+        return isMacWord6(header) ? onMacintosh(Word6) : onWindows(Word7);
     default:
-        return number >= kFirstWord97Number ? Word97 : WordNone;
+        return onWindows(number >= kFirstWord97Number ? Word97 : WordNone);
     }
-}
-
-bool wordIsMacFile()
-{
-    return isMacFile;
-}
-
-const char32_t* wordWindowsTable()
-{
-    return windowsTable;
 }
 
 void wordErrorMessage(const char* format, ...)

@@ -1,6 +1,5 @@
 // The reader of Word binary documents, from Word for DOS to Word 97 and later, as the import sees it. It turns a
-// document into calls of the hooks in word_output.h. Its state belongs to the one document being converted, so it is
-// not re-entrant; no document, however damaged, ends the process.
+// document into calls of the hooks in word_output.h. No document, however damaged, ends the process.
 #pragma once
 
 #include <cstdint>
@@ -31,24 +30,24 @@ struct WordReaderOptions {
     bool readPictures = true;
 };
 
-void wordSetOptions(const WordReaderOptions& options);
-const WordReaderOptions& wordGetOptions();
-
 // These read only the first bytes. The guess names a family: WordDos, Word2, WordMac5, or Word6 for any compound file.
 WordVersion wordGuessVersion(WordFile& file, uint32_t size);
 bool wordIsRtfFile(WordFile& file);
 bool wordIsWordPerfectFile(WordFile& file);
 
-// False when the document cannot be set up, and then no hook was called, or when memory ran out.
-[[nodiscard]] bool wordConvertDocument(WordFile& file, uint32_t size, WordDiagram& diagram);
+enum class WordResult { Converted, Damaged, Encrypted, UnsupportedVariant };
 
-enum class WordRefusal { Damaged, Encrypted, UnsupportedVariant };
-WordRefusal wordLastRefusal(); // why the last conversion failed
+// Where the document cannot be set up, no hook is called. Also "damaged" is one for which memory ran out.
+[[nodiscard]] WordResult wordConvertDocument(WordFile& file, uint32_t size, WordDiagram& diagram,
+                                             const WordReaderOptions& options = {});
 
-// Also notes what the two questions below ask.
-WordVersion wordVersionFromHeader(WordBytes header);
-bool wordIsMacFile();
-const char32_t* wordWindowsTable(); // for the bytes from 0x80 on, by the language of the Windows it was written in
+// What the header says about the program that wrote the document.
+struct WordOrigin {
+    WordVersion version = WordNone;
+    bool isMacFile = false;
+    const char32_t* windowsTable = nullptr; // for the bytes from 0x80 on, by the language of its Windows
+};
+WordOrigin wordVersionFromHeader(WordBytes header);
 
 // One line on standard error.
 void wordErrorMessage(const char* format, ...) __attribute__((format(printf, 1, 2)));

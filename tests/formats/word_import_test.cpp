@@ -11,7 +11,7 @@ TEST(WordImport, TheViewOpensADocumentWhateverItsName)
     BookViewer viewer;
     ASSERT_TRUE(viewer.open(streamOf(Word97File().paragraph(u"one\r").paragraph(u"два\r").bytes()), U"book.txt"));
     EXPECT_EQ(viewer.visibleText(), "one\nдва\n");
-    EXPECT_EQ(utf8(viewer.view.bookTitle()), "Word document");
+    EXPECT_EQ(utf8(viewer.view.bookTitle()), ""); // so that the file's name stands in its place
 }
 
 TEST(WordImport, TheViewSaysThatADocumentIsProtected)

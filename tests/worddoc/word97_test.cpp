@@ -32,7 +32,7 @@ TEST(WordText, ControlCharactersAndFields)
 {
     const std::pair<std::u16string, std::string> cases[] = {
         {u"one\rtwo\r", "<p>one</p><p>two</p>"},
-        {u"a\t\t b\vc\r", "<p>a b c</p>"},
+        {u"a\t\t b\vc\r", "<p>a b<br/>c</p>"},
         {u"page \x13 PAGE \x14"
          u"7\x15.\r",
          "<p>page 7.</p>"},
@@ -41,15 +41,28 @@ TEST(WordText, ControlCharactersAndFields)
          "<p>then now.</p>"},
         {u"non\x1Estop\x1Fping\u2027\r", "<p>non-stopping</p>"},
         {u"\x80\x81\xE9\uF061\uF0B7\r", "<p>€�éα•</p>"},
+        {u"one\ftwo\r", "<p>one two</p>"},
         {u"a\x0E"
          u"b\r",
          "<p>a</p><p>b</p>"},
         {u"a\x07"
          u"b\x02\x01\r",
-         "<p>a |b[?][pic]</p>"},
+         "<p>a</p><p>b[?][pic]</p>"},
     };
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(bodyOf(text), expected);
+}
+
+TEST(WordText, OfAnEquationWithoutAResultItsPlainTextIsShown)
+{
+    const std::pair<std::u16string, std::string> cases[] = {
+        {uR"( EQ \* jc2 \* "Font:MS Mincho" \* hps10 \o\ad(\s\up 9(かんじ),漢字))", "漢字"},
+        {uR"(eq \o\ac(○,1))", "1"},
+        {uR"( EQ \f(a\,b,\r(2,c)))", "a,b/2 c"},
+        {u" XE (word)", ""},
+    };
+    for (const auto& [code, expected] : cases)
+        EXPECT_EQ(bodyOf(u"(\x13" + code + u"\x15)\r"), "<p>(" + expected + ")</p>");
 }
 
 TEST(WordText, CuttingLinesChangesNoText)
@@ -157,6 +170,34 @@ TEST(WordFormatting, ASymbolTakesThePlaceOfAParenthesis)
     EXPECT_EQ(body(Word97File().run().paragraph(u"(").run(alpha).more(u"(").run().more(u")\r")), "<p>(α)</p>");
 }
 
+Bytes fontTable(const std::vector<std::u16string>& symbolFonts)
+{
+    Bytes table = le(symbolFonts.size(), 4);
+    for (const std::u16string& name : symbolFonts) {
+        const Bytes font = padded(le(0, 3) + "\2", 39) + twoByteText(name) + le(0, 2);
+        table += le(font.size(), 1) + font;
+    }
+    return table;
+}
+
+TEST(WordFormatting, ASymbolIsThatOfItsFont)
+{
+    const auto symbol = [](int font) { return le(0x6A09, 2) + le(uint64_t(font), 2) + le(0xF0FC, 2); };
+    Word97File file;
+    file.table(0x112, fontTable({u"Symbol", u"Wingdings", u"Letters"}));
+    file.run(symbol(0)).paragraph(u"(").run(symbol(1)).more(u"(").run(symbol(2)).more(u"(");
+    file.run(modifier(0x4A4F, 1)).more(u"\uF0FC\uF020x\r");
+    EXPECT_EQ(body(file), "<p>⎫✓ü✓ x</p>");
+}
+
+TEST(WordFormatting, ADropCapBeginsTheNextParagraph)
+{
+    Word97File file;
+    file.run(modifier(0x4A43, 100)).paragraph(u"T\r", modifier(0x442C, 0x31));
+    file.run().paragraph(u"his\r", modifier(0x2403, 2)).paragraph(u"next\r");
+    EXPECT_EQ(body(file), "<p style=\"text-align: right; \">This</p><p>next</p>");
+}
+
 TEST(WordFormatting, ARunGoesOnInTheNextParagraph)
 {
     EXPECT_EQ(body(Word97File().run(kItalic).paragraph(u"a\r").paragraph(u"b").run().more(u"c\r")),
@@ -230,6 +271,14 @@ TEST(WordFormatting, StylesInheritInAnyOrderButNotInACircle)
     EXPECT_EQ(body(file), "<p style=\"text-align: center; \"><b><i>a</i></b><i>b</i></p><p>c</p>");
 }
 
+TEST(WordFormatting, AStyleBuiltOnACharacterStyleKeepsItsOwnLook)
+{
+    const Bytes sheet = styleSheet(2, styleDescription(2, 0xFFF, {kBold}) + style(20, 0, modifier(0x2403, 1), kItalic));
+    Word97File file;
+    file.table(0xA2, sheet).run().paragraph(u"a\r", {}, 20);
+    EXPECT_EQ(body(file), "<p style=\"text-align: center; \"><i>a</i></p>");
+}
+
 TEST(WordFormatting, ARunLooksLikeItsCharacterStyle)
 {
     const auto characterStyle = [](uint16_t base, const Bytes& group) { return styleDescription(2, base, {group}); };
@@ -248,18 +297,32 @@ Bytes item(int list, int level)
     return modifier(0x260A, level) + modifier(0x460B, list);
 }
 
+Bytes rowEnd(const std::vector<int>& widths)
+{
+    Bytes definition = le(widths.size(), 1) + le(0, 2);
+    int boundary = 0;
+    for (const int width : widths)
+        definition += le(boundary += width, 2);
+    return kInTable + modifier(0x2417, 1) + le(0xD608, 2) + le(definition.size() + 1, 2) + definition;
+}
+
+Bytes listLevel(int format, std::u16string_view text)
+{
+    return padded(le(1, 4) + le(uint64_t(format), 1), 28) + le(text.size(), 2) + twoByteText(text);
+}
+
 // List 1 counts from 1 on its first two levels and has bullets on the others; list 2 has only bullets.
 // Lists 3 and 4 are list 1 with a change to its first level: bullets, and a start at 7.
 Word97File fileWithLists()
 {
-    const auto level = [](int format) { return padded(le(1, 4) + le(format, 1), 28) + le(1, 2) + le(0xF0B7, 2); };
+    const auto level = [](int format) { return listLevel(format, format == 23 ? u"\uF0B7" : u"\x1."); };
     Word97File file;
     const auto listOverride = [](int id, int changes) { return padded(le(id, 4), 12) + le(changes, 4); };
     const Bytes changes = le(0, 8) + le(0, 4) + le(1, 4) + le(0x20, 4) + level(23) + le(0, 4) + le(7, 4) + le(0x10, 4);
     file.table(0x2EA,
                le(4, 4) + listOverride(71, 0) + listOverride(72, 0) + repeated(listOverride(71, 1), 2) + changes);
     file.table(0x2E2, le(2, 2) + padded(le(71, 4), 28) + padded(le(72, 4), 26) + le(1, 2),
-               repeated(level(0), 2) + repeated(level(23), 8));
+               listLevel(0, std::u16string_view(u"\0.", 2)) + level(0) + repeated(level(23), 8));
     return file;
 }
 
@@ -287,16 +350,42 @@ TEST(WordLists, AnOverrideChangesALevel)
               R"(<ul><li>a</li></ul><ol><li value="7">b</li></ol>)");
 }
 
-// -- tables
-
-Bytes rowEnd(const std::vector<int>& widths)
+// Chapters "II.", items "(b)" and "II.b", and a level without a mark.
+Word97File fileWithLabels()
 {
-    Bytes definition = le(widths.size(), 1) + le(0, 2);
-    int boundary = 0;
-    for (const int width : widths)
-        definition += le(boundary += width, 2);
-    return kInTable + modifier(0x2417, 1) + le(0xD608, 2) + le(definition.size() + 1, 2) + definition;
+    const auto text = [](std::u16string text) {
+        std::ranges::replace(text, u'1', u'\0');
+        std::ranges::replace(text, u'2', u'\1');
+        return text;
+    };
+    Word97File file;
+    file.table(0x2EA, le(1, 4) + padded(le(71, 4), 16) + le(0, 4));
+    file.table(0x2E2, le(1, 2) + padded(le(71, 4), 28),
+               listLevel(1, text(u"1.")) + listLevel(4, text(u"(2)")) + listLevel(255, u"") +
+                   repeated(listLevel(2, text(u"1.2")), 6));
+    return file;
 }
+
+TEST(WordLists, LabelsAreShownAsTheDocumentHasThem)
+{
+    Word97File file = fileWithLabels();
+    file.paragraph(u"a\r", item(1, 0)).paragraph(u"Title\r", item(1, 0), 1).paragraph(u"b\r", item(1, 1));
+    file.paragraph(u"c\r", item(1, 1)).paragraph(u"d\r", item(1, 3)).paragraph(u"plain\r", item(1, 2));
+    const std::string heading = "margin-top: 14px; margin-bottom: 14px; ";
+    EXPECT_EQ(body(file), "<ol type=\"labelled\"><li><p>I. a</p></li></ol><p style=\"text-align: left; " + heading +
+                              "\">II. Title</p><ol type=\"labelled\"><li><p>(a) b</p></li><li><p>(b) c</p></li>"
+                              "<li><p>II.b d</p></li></ol><p>plain</p>");
+}
+
+TEST(WordLists, InACellTheMarksAreText)
+{
+    Word97File file = fileWithLabels();
+    file.paragraph(u"a\r", kInTable + item(1, 1)).paragraph(u"\r", kInTable).paragraph(u"b\a", kInTable + item(1, 1));
+    file.paragraph(u"\a", rowEnd({100}));
+    EXPECT_TRUE(body(file).ends_with("<td>(a) a<br/><br/>(b) b</td></tr></table></p>")) << body(file);
+}
+
+// -- tables
 
 TEST(WordTables, RowsBetweenParagraphs)
 {
@@ -304,7 +393,7 @@ TEST(WordTables, RowsBetweenParagraphs)
     file.paragraph(u"a\a", kInTable).paragraph(u"b\r", kInTable + item(2, 0)).paragraph(u"c\a", kInTable);
     file.paragraph(u"\a", rowEnd({1000, 3000})).paragraph(u"d\a\a", kInTable).paragraph(u"\a", rowEnd({1, 1}));
     file.paragraph(u"after\r", modifier(0x2403, 1));
-    EXPECT_EQ(body(file), R"(<p><table><col width="25%"/><col width="75%"/><tr><td>a</td><td>b c</td></tr>)"
+    EXPECT_EQ(body(file), R"(<p><table><col width="25%"/><col width="75%"/><tr><td>a</td><td>• b<br/>c</td></tr>)"
                           R"(<tr><td>d</td><td/></tr></table></p><p style="text-align: center; ">after</p>)");
 }
 
@@ -324,12 +413,25 @@ TEST(WordTables, ARowKeepsTheTextThatItsColumnsDoNotMatch)
     EXPECT_TRUE(body(file).ends_with("<tr><td>a</td><td>b c</td></tr><tr><td>d</td><td/></tr></table></p>"));
 }
 
-TEST(WordTables, ARowWhoseEndIsStoredElsewhereSwallowsNothing)
+TEST(WordTables, TheColumnsOfAWideRowLieBesideThePictures)
+{
+    const auto file = [](int place) {
+        Word97File file;
+        const Bytes columns = rowEnd({100, 100});
+        file.data = le(0, 4) + le(columns.size(), 2) + columns;
+        file.paragraph(u"a\ab\a", kInTable).paragraph(u"\a", modifier(0x6646, place)).paragraph(u"text\r");
+        return file.paragraph(u"c\a", kInTable).paragraph(u"\a", rowEnd({100}));
+    };
+    const std::string end = R"(<p>text</p><p><table><col width="100%"/><tr><td>c</td></tr></table></p>)";
+    EXPECT_TRUE(body(file(4)).ends_with("<tr><td>a</td><td>b</td></tr></table></p>" + end)) << body(file(4));
+    EXPECT_EQ(body(file(99999)), "<p>a</p><p>b</p>" + end);
+}
+
+TEST(WordTables, ARowThatBeginsWithinAParagraphCutsNoWord)
 {
     Word97File file;
-    file.paragraph(u"wide\a", kInTable).paragraph(u"\a", modifier(0x6646, 0)).paragraph(u"text\r");
-    file.paragraph(u"a\a", kInTable).paragraph(u"\a", rowEnd({100}));
-    EXPECT_EQ(body(file), R"(<p>wide | |text</p><p><table><col width="100%"/><tr><td>a</td></tr></table></p>)");
+    file.paragraph(u"wo").paragraph(u"rd\r", kInTable).paragraph(u"\a", rowEnd({100})).paragraph(u"text\r");
+    EXPECT_EQ(body(file), "<p>word</p><p>text</p>");
 }
 
 TEST(WordTables, ARowThatAFastSaveEndsEarlyKeepsItsTextAndTheRowsBehindIt)
@@ -342,7 +444,7 @@ TEST(WordTables, ARowThatAFastSaveEndsEarlyKeepsItsTextAndTheRowsBehindIt)
     };
     const Bytes table = le(0, 4) + le(3, 4) + le(4, 4) + le(13, 4) + piece(0, 0) + piece(3, 1) + piece(4, 0);
     file.complexPart = "\1" + le(rowEnd({100}).size(), 2) + rowEnd({100}) + "\2" + le(table.size(), 4) + table;
-    EXPECT_EQ(body(file), R"(<p>ab </p><p>|text</p><p><table><col width="100%"/><tr><td>c</td></tr></table></p>)");
+    EXPECT_EQ(body(file), R"(<p>ab </p><p>text</p><p><table><col width="100%"/><tr><td>c</td></tr></table></p>)");
 }
 
 // -- notes
@@ -440,6 +542,24 @@ TEST(WordPictures, AWindowsBitmapLeavesAMarkWhicheverOfItsBytesIsDamaged)
         damaged[i] = char(~damaged[i]);
         EXPECT_EQ(body(fileWithPicture(damaged)), "<p>before [pic]after</p>") << i;
     }
+}
+
+// Each one reaches up to the end of the data, with all that follow it inside.
+TEST(WordPictures, PicturesInsideEachOtherDoNotGrowWithoutEnd)
+{
+    constexpr int kCount = 30;
+    Word97File file;
+    Bytes inside = Bytes(1 << 20, 'x');
+    for (int i = 0; i < kCount; ++i)
+        inside = picture(0xF01E, png(8) + inside);
+    const size_t step = picture(0xF01E, png(8)).size();
+    file.data = inside;
+    file.paragraph(u"");
+    for (int i = 0; i < kCount; ++i)
+        file.run(modifier(0x6A03, int(step) * i)).more(u"\1");
+    const std::string shown = body(file.more(u"\r"));
+    EXPECT_TRUE(shown.starts_with("<p><img src=\"@blob#image0.png\"/>"));
+    EXPECT_TRUE(shown.ends_with("[pic]</p>"));
 }
 
 TEST(WordPictures, AnImageIsGatheredFromScatteredBlocks)

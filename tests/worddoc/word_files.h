@@ -81,7 +81,7 @@ inline Bytes directoryEntry(const std::u16string& name, char type, uint32_t righ
     return entry;
 }
 
-// Up to three streams and 64 KiB. Block 0 is the depot, block 1 the directory.
+// Up to three streams. Block 0 is the depot, block 1 the directory; what the depot has no room for lies at the end.
 inline Bytes compoundFile(const std::vector<Stream>& streams, bool scattered = false)
 {
     BlockStore big{512}, small{64};
@@ -99,7 +99,14 @@ inline Bytes compoundFile(const std::vector<Stream>& streams, bool scattered = f
     Bytes header = padded("\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1", 512);
     put(header, 44, le(1, 4) + le(1, 4));
     put(header, 60, le(big.add(small.depot), 4) + le(0, 4) + le(kEndOfChain, 4));
-    put(big.blocks, 0, big.depot);
+    const size_t moreDepotBlocks = big.depot.size() / 508; // they have their own places in the depot, too
+    const uint32_t firstMore = big.add(Bytes(512 * moreDepotBlocks, 0));
+    put(header, 44, le(1 + moreDepotBlocks, 4));
+    for (size_t i = 0; i < moreDepotBlocks; ++i)
+        put(header, 80 + 4 * i, le(firstMore + i, 4));
+    put(big.blocks, 0, big.depot.substr(0, 512));
+    if (moreDepotBlocks > 0)
+        put(big.blocks, 512 * firstMore, big.depot.substr(512));
     put(big.blocks, 512, entries);
     return header + big.blocks;
 }

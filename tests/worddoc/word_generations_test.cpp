@@ -119,7 +119,7 @@ TEST(WordGenerations, Word2)
     EXPECT_TRUE(shown.starts_with(R"(<p style="text-align: left; margin-left: 7%; margin-top: 14px; )"
                                   R"(margin-bottom: 14px; "><span style="font-size: 120%; "><b>H</b></span></p>)"))
         << shown;
-    EXPECT_TRUE(shown.ends_with("<tr><td>a </td><td>b </td></tr></table></p><p><i>end</i></p>")) << shown;
+    EXPECT_TRUE(shown.ends_with("<tr><td>a</td><td>b</td></tr></table></p><p><i>end</i></p>")) << shown;
 }
 
 TEST(WordGenerations, Word6)
@@ -131,6 +131,26 @@ TEST(WordGenerations, Word6InRussian)
 {
     const Bytes stream = changed(changed(word6Stream(), 6, le(0x419, 2)), 768, "\xDF\r\xE6");
     EXPECT_EQ(body(word6File(stream)), R"(<ol><li value="5">Я</li><li value="6">ж</li></ol><ul><li>c</li></ul>)");
+}
+
+TEST(WordGenerations, InWord6TheFontNamesTheCharacterSet)
+{
+    Bytes stream = word6Stream();
+    const auto font = [](int characterSet) {
+        return "\x07" + le(0, 3) + le(uint64_t(characterSet), 2) + "F" + le(0, 1);
+    };
+    const Bytes fonts = le(2 + 3 * 8, 2) + font(0) + font(204) + font(238);
+    put(stream, 768, "\xF8\r\xF8\r\xF8\r");
+    const auto inFont = [](int number) { return "\3\x5D" + le(uint64_t(number), 2); };
+    put(stream, 0xD0, le(stream.size(), 4) + le(fonts.size(), 4));
+    stream += fonts;
+    stream = padded(stream, 512);
+    put(stream, 0xB8, le(stream.size() + 512, 4) + le(10, 4));
+    const size_t page = stream.size() / 512;
+    stream += propertyPage({{768, inFont(0)}, {770, inFont(1)}, {772, inFont(2)}}, 774, 1) + le(0, 8) + le(page, 2);
+    const std::string shown = body(word6File(stream));
+    for (const char* letter : {">ø<", ">ш<", ">ř<"})
+        EXPECT_NE(shown.find(letter), shown.npos) << shown;
 }
 
 TEST(WordGenerations, Word6AfterAFastSave)
@@ -156,6 +176,11 @@ TEST(WordFiles, AreRecognisedBySignatureAndSize)
     };
     for (const auto& [signature, size, isWord] : cases)
         EXPECT_EQ(isWordBinary(streamOf(padded(signature, size))), isWord) << size;
+}
+
+TEST(WordFiles, TheNamesOfStreamsMayBeInCapitals)
+{
+    EXPECT_NE(body(compoundFile({{u"WORDDOCUMENT", word6Stream()}})), kRefused);
 }
 
 TEST(WordFiles, ARefusalSaysWhyAndLeavesNothingBehind)

@@ -8,6 +8,9 @@
 #include "worddoc/word_output.h"
 
 struct WordBook : WordDiagram {
+    // What the next text follows in its paragraph or item. A space that follows another is dropped.
+    enum class BeforeText { Nothing, Text, Space };
+
     explicit WordBook(LVXMLParserCallback& receiver) : receiver(receiver), tags(receiver) {}
 
     LVXMLParserCallback& receiver;
@@ -15,10 +18,9 @@ struct WordBook : WordDiagram {
 
     WordParagraphInfo style; // of the next paragraph
     bool paragraphOpen = false;
-    bool endsWithSpace = false;
-    bool blockHasText = false;
-    bool spaceIsDue = false;          // between two lines of the file: the next text begins with it, in its own size
+    BeforeText before = BeforeText::Nothing;
     const Char32* openList = nullptr; // its element
+    bool hasLabels = false;           // that list
     bool itemOpen = false;
     size_t tableColumns = 0;               // 0: no table is open
     std::map<uint32_t, String32> pictures; // the names of those that are stored, by data offset

@@ -34,6 +34,21 @@ const char* guessAboutOtherFormat(WordFile& file)
     return wordIsWordPerfectFile(file) ? ". It is probably a Word Perfect file" : "";
 }
 
+WordResult convert(const LVStreamRef& stream, ldomDocument& document)
+{
+    WordFile file{*stream};
+    if (!isWordBinary(stream)) {
+        ZRLog::writeError("not a Word Document%s", guessAboutOtherFormat(file));
+        return WordResult::Damaged;
+    }
+    ldomDocumentWriter writer(&document);
+    WordBook book(writer);
+    wordOutDocumentBegin(book);
+    const WordResult result = wordConvertDocument(file, stream->GetLength(), book);
+    wordOutDocumentEnd(book);
+    return result;
+}
+
 } // namespace
 
 bool isWordBinary(const LVStreamRef& stream)
@@ -44,19 +59,7 @@ bool isWordBinary(const LVStreamRef& stream)
 
 bool importWordBinary(const LVStreamRef& stream, ldomDocument& document)
 {
-    WordFile file{*stream};
-    if (!isWordBinary(stream)) {
-        ZRLog::writeError("not a Word Document%s", guessAboutOtherFormat(file));
-        return false;
-    }
-    wordSetOptions({});
-
-    ldomDocumentWriter writer(&document);
-    WordBook book(writer);
-    wordOutDocumentBegin(book);
-    const bool converted = wordConvertDocument(file, stream->GetLength(), book);
-    wordOutDocumentEnd(book);
-    return converted;
+    return convert(stream, document) == WordResult::Converted;
 }
 
 DocFormat recogniseWordBook(const LVStreamRef& stream)
@@ -66,12 +69,12 @@ DocFormat recogniseWordBook(const LVStreamRef& stream)
 
 ImportResult importWordBook(const BookImport& book)
 {
-    if (importWordBinary(book.stream, book.document))
+    switch (convert(book.stream, book.document)) {
+    case WordResult::Converted:
         return ImportResult::Done;
-    switch (wordLastRefusal()) {
-    case WordRefusal::Encrypted:
+    case WordResult::Encrypted:
         return ImportResult::Protected;
-    case WordRefusal::UnsupportedVariant:
+    case WordResult::UnsupportedVariant:
         return ImportResult::UnsupportedVariant;
     default:
         return ImportResult::Damaged;

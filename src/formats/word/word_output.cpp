@@ -9,12 +9,13 @@
 #include "core/text/string_convert.h"
 #include "dom/object_stream.h"
 #include "formats/fiction_book_builder.h"
-#include "formats/word/word_title.h"
-#include "worddoc/formatting/list_text.h"
-#include "worddoc/storage/data_blocks.h"
+#include "formats/office/symbol_fonts.h"
 #include "worddoc/storage/picture_header.h"
+#include "worddoc/word_document.h"
 
 namespace {
+
+using BeforeText = WordBook::BeforeText;
 
 constexpr Char32 kBulletList[] = U"ul";
 constexpr Char32 kNumberedList[] = U"ol";
@@ -88,6 +89,13 @@ std::u32string plainText(std::string_view text, bool afterSpace)
     return plain;
 }
 
+// Positions in books that were read before count the space that begins each block.
+void beginBlockContent(WordBook& book, BeforeText before)
+{
+    if (std::exchange(book.before, before) == BeforeText::Nothing)
+        book.tags.text(U" ");
+}
+
 void openParagraph(WordBook& book)
 {
     book.tags.openWith(U"p", U"style", paragraphStyle(book.style));
@@ -97,7 +105,7 @@ void openParagraph(WordBook& book)
 void closeParagraph(WordBook& book)
 {
     wordOutCloseTable(book);
-    book.blockHasText = book.spaceIsDue = false;
+    book.before = BeforeText::Nothing;
     if (std::exchange(book.paragraphOpen, false))
         book.tags.close(U"p");
 }
@@ -127,15 +135,31 @@ void openTable(WordBook& book, std::span<const int16_t> widths)
             book.tags.emptyWith(U"col", U"width", String32::fromInt(width * 100 / total) + U"%");
 }
 
-// Empty when it is not all there. The buffer grows with what is read: the length is only what the file claims.
-std::vector<uint8_t> readImage(WordFile& file, uint32_t dataOffset, const WordPictureInfo& picture)
+// Its paragraphs and lines follow each other, also empty ones: beside them stand others that they belong to.
+void writeCell(TagWriter& tags, std::string_view cell)
 {
-    if (picture.headerLength >= picture.length || !wordReadBlockAt(dataOffset) ||
-        wordSkipData(picture.headerLength) != picture.headerLength)
+    tags.open(U"td");
+    cell = cell.substr(0, cell.find_last_not_of(" \n") + 1);
+    while (true) {
+        const size_t end = std::min(cell.find('\n'), cell.size());
+        tags.text(plainText(cell.substr(0, end), true));
+        if (end == cell.size())
+            break;
+        tags.empty(U"br");
+        cell.remove_prefix(end + 1);
+    }
+    tags.close(U"td");
+}
+
+// Empty when it is not all there. The buffer grows with what is read: the length is only what the file claims.
+std::vector<uint8_t> readImage(WordDocument& document, uint32_t dataOffset, const WordPictureInfo& picture)
+{
+    if (picture.headerLength >= picture.length || !wordReadBlockAt(document.data, dataOffset) ||
+        wordSkipData(document.data, picture.headerLength) != picture.headerLength)
         return {};
     std::vector<uint8_t> image;
     while (image.size() < picture.length - picture.headerLength) {
-        const int byte = wordNextTextByte(file);
+        const int byte = wordNextTextByte(document);
         if (byte < 0)
             return {};
         image.push_back(uint8_t(byte));
@@ -143,9 +167,9 @@ std::vector<uint8_t> readImage(WordFile& file, uint32_t dataOffset, const WordPi
     return image;
 }
 
-bool storePicture(WordBook& book, WordFile& file, uint32_t dataOffset, const WordPictureInfo& picture)
+bool storePicture(WordBook& book, WordDocument& document, uint32_t dataOffset, const WordPictureInfo& picture)
 {
-    const std::vector<uint8_t> image = readImage(file, dataOffset, picture);
+    const std::vector<uint8_t> image = readImage(document, dataOffset, picture);
     const String32 name = String32(kBlobNamePrefix) + U"image" + String32::fromInt(int(book.pictures.size())) +
                           (picture.kind == WordPictureKind::Jpeg ? U".jpg" : U".png");
     if (image.empty() || !book.receiver.OnBinaryObject(name, image.data(), int(image.size())))
@@ -161,7 +185,7 @@ bool storePicture(WordBook& book, WordFile& file, uint32_t dataOffset, const Wor
 void wordOutDocumentBegin(WordDiagram& diagram)
 {
     WordBook& book = bookOf(diagram);
-    writeFictionBookHead(book.receiver, kWordDocumentTitle, {});
+    writeFictionBookHead(book.receiver, {}, {});
     book.tags.open(U"body");
 }
 
@@ -185,11 +209,6 @@ void wordOutParagraphStyle(WordDiagram& diagram, const WordParagraphInfo& paragr
     bookOf(diagram).style = paragraph;
 }
 
-void wordOutClearRunFlag(WordDiagram& diagram)
-{
-    bookOf(diagram).endsWithSpace = false;
-}
-
 void wordOutOpenParagraph(WordDiagram& diagram)
 {
     WordBook& book = bookOf(diagram);
@@ -200,34 +219,29 @@ void wordOutOpenParagraph(WordDiagram& diagram)
 void wordOutParagraphEnd(WordDiagram& diagram, [[maybe_unused]] int size, [[maybe_unused]] int32_t spaceAfter)
 {
     assert(size >= kWordMinFontSize && size <= kWordMaxFontSize && spaceAfter >= 0);
-    closeParagraph(bookOf(diagram));
+    WordBook& book = bookOf(diagram);
+    if (book.paragraphOpen || book.itemOpen)
+        beginBlockContent(book, BeforeText::Nothing);
+    closeParagraph(book);
 }
 
-void wordOutLineBreak(WordDiagram& diagram, [[maybe_unused]] int size)
+void wordOutLineBreak(WordDiagram& diagram)
 {
-    assert(size >= kWordMinFontSize && size <= kWordMaxFontSize);
     WordBook& book = bookOf(diagram);
-    if (std::exchange(book.lineContinues, false) || book.endsWithSpace || !(book.paragraphOpen || book.itemOpen))
-        return;
-    book.spaceIsDue = book.blockHasText;
-    if (!book.spaceIsDue)
-        book.tags.text(U" ");
-    book.endsWithSpace = true;
+    prepareForContent(book);
+    beginBlockContent(book, BeforeText::Space);
+    book.tags.empty(U"br");
 }
 
 void wordOutTextRun(WordDiagram& diagram, std::string_view text, int32_t width, uint16_t styleFlags, int size)
 {
     WordBook& book = bookOf(diagram);
     book.left = int32_t(std::min<int64_t>(int64_t(book.left) + width, INT32_MAX));
-    std::u32string plain = plainText(text, book.endsWithSpace);
+    const std::u32string plain = plainText(text, book.before != BeforeText::Text);
     if (plain.empty())
         return;
-    book.endsWithSpace = plain.back() == ' ';
-    if (std::exchange(book.spaceIsDue, false))
-        plain.insert(0, 1, U' ');
-
     prepareForContent(book);
-    book.blockHasText = true;
+    beginBlockContent(book, plain.back() == ' ' ? BeforeText::Space : BeforeText::Text);
     const int percent = std::clamp(size * kPercentPerHalfPoint, kMinSizePercent, kMaxSizePercent);
     book.tags.openWith(U"span", U"style", declaration(U"font-size", percent, U"%"));
     if (styleFlags & WordBold)
@@ -240,25 +254,33 @@ void wordOutTextRun(WordDiagram& diagram, std::string_view text, int32_t width, 
 
 // -- lists ------------------------------------------------------------------------------------------------------------
 
-void wordOutListBegin(WordDiagram& diagram, uint8_t numberFormat)
+void wordOutListBegin(WordDiagram& diagram, WordListKind kind)
 {
     WordBook& book = bookOf(diagram);
     closeItem(book);
     if (book.openList)
         return;
-    book.openList = isBulletFormat(numberFormat) ? kBulletList : kNumberedList;
-    book.tags.open(book.openList);
+    book.openList = kind == WordListKind::Bullets ? kBulletList : kNumberedList;
+    book.hasLabels = kind == WordListKind::Labels;
+    if (book.hasLabels)
+        book.tags.openWith(book.openList, U"type", U"labelled");
+    else
+        book.tags.open(book.openList);
 }
 
 void wordOutListItemBegin(WordDiagram& diagram, uint16_t number)
 {
     WordBook& book = bookOf(diagram);
     closeItem(book);
-    if (book.openList == kNumberedList && number != 0)
+    if (book.openList == kNumberedList && !book.hasLabels && number != 0)
         book.tags.openWith(U"li", U"value", String32::fromInt(number));
     else
         book.tags.open(U"li");
     book.itemOpen = true;
+    if (!book.hasLabels)
+        return;
+    book.tags.open(U"p"); // its lines hang behind the label
+    book.paragraphOpen = true;
 }
 
 void wordOutListEnd(WordDiagram& diagram)
@@ -269,7 +291,17 @@ void wordOutListEnd(WordDiagram& diagram)
         book.tags.close(list);
 }
 
-// -- tables and pictures ----------------------------------------------------------------------------------------------
+// -- symbols, tables and pictures
+// ----------------------------------------------------------------------------------------------
+
+char32_t wordOutSymbol(std::string_view typeface, uint8_t code)
+{
+    constexpr uint8_t kSpace = ' ';
+    if (typeface != "Wingdings" && typeface != "Wingdings 2" && typeface != "Wingdings 3" && typeface != "Webdings")
+        return 0;
+    return code == kSpace ? kSpace
+                          : symbolCharacter(utf8ToString32N(typeface.data(), int(typeface.size())).view(), code);
+}
 
 void wordOutTableRow(WordDiagram& diagram, std::span<const std::string_view> cells, std::span<const int16_t> widths)
 {
@@ -280,8 +312,9 @@ void wordOutTableRow(WordDiagram& diagram, std::span<const std::string_view> cel
     }
     book.tags.open(U"tr");
     for (const std::string_view cell : cells)
-        book.tags.element(U"td", plainText(cell, true));
+        writeCell(book.tags, cell);
     book.tags.close(U"tr");
+    book.before = BeforeText::Text;
 }
 
 void wordOutCloseTable(WordDiagram& diagram)
@@ -291,18 +324,16 @@ void wordOutCloseTable(WordDiagram& diagram)
         book.tags.close(U"table");
 }
 
-bool wordOutPicture(WordDiagram& diagram, WordFile& file, bool unsupported, uint32_t dataOffset,
+bool wordOutPicture(WordDiagram& diagram, WordDocument& document, bool unsupported, uint32_t dataOffset,
                     const WordPictureInfo& picture)
 {
     WordBook& book = bookOf(diagram);
     if (unsupported || (picture.kind != WordPictureKind::Jpeg && picture.kind != WordPictureKind::Png))
         return false;
-    if (!book.pictures.contains(dataOffset) && !storePicture(book, file, dataOffset, picture))
+    if (!book.pictures.contains(dataOffset) && !storePicture(book, document, dataOffset, picture))
         return false;
     prepareForContent(book);
-    if (std::exchange(book.spaceIsDue, false))
-        book.tags.text(U" ");
     book.tags.emptyWith(U"img", U"src", book.pictures[dataOffset]);
-    book.endsWithSpace = false;
+    book.before = BeforeText::Text;
     return true;
 }

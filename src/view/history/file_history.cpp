@@ -5,7 +5,6 @@
 #include "core/files.h"
 #include "core/paths.h"
 #include "dom/document.h"
-#include "formats/word/word_title.h"
 #include "view/history/position_texts.h"
 
 ZRHistoryBookmark::ZRHistoryBookmark(BookmarkKind kind, const ldomXPointerBase& position)
@@ -99,11 +98,10 @@ void ZRFileHist::followFile(const String32& path, uint32_t fileSize, uint32_t ch
     const auto isReplaced = [&](const ZRHistoryEntry* entry) {
         return entry->fullPath() == path && entry->title == title;
     };
-    const bool hasOwnTitle = !title.isEmpty() && title != kWordDocumentTitle;
     const auto isRenamed = [&](const ZRHistoryEntry* entry) {
         const bool isSameBook = entry->checkSum != 0 && checkSum != 0
                                     ? entry->checkSum == checkSum
-                                    : hasOwnTitle && entry->title == title && entry->author == author;
+                                    : !title.isEmpty() && entry->title == title && entry->author == author;
         return isSameBook && entry->fileSize == fileSize && LVIsMissingFile(entry->fullPath());
     };
     auto entry = std::ranges::find_if(_entries, isReplaced);

@@ -170,6 +170,8 @@ void HistoryReader::OnTagClose(const Char32*, const Char32* name, bool)
     if (_mark && Name(name) == U"mark") {
         keepMark();
     } else if (_book && Name(name) == U"book") {
+        if (_book->title == "Word document") // what all of them were once called
+            _book->title.clear();
         books.add(_book.release());
         _mark.reset();
     } else if (Name(name) == U"reading-history") {

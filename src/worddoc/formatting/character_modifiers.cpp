@@ -4,8 +4,8 @@
 #include <optional>
 
 #include "worddoc/formatting/modifier_walk.h"
-#include "worddoc/formatting/style_sheet.h"
 #include "worddoc/text/character_map.h"
+#include "worddoc/word_document.h"
 
 namespace {
 
@@ -115,14 +115,15 @@ void increaseSize(int16_t halfPoints, WordCharacterInfo& character)
 }
 
 // Behind the number of its font. Word 6 puts a length first, and has one byte for the character.
-char16_t symbolOf(WordVersion version, WordBytes operand)
+char16_t symbolOf(const WordDocument& document, WordVersion version, WordBytes operand)
 {
     constexpr uint16_t kSymbolPage = 0xF000;
     const uint16_t code = version == Word97 ? operand.u16(2) : uint16_t(kSymbolPage | operand.u8(3));
-    return code < ' ' ? char16_t(0) : wordSymbolToUnicode(code);
+    return code < ' ' ? char16_t(0) : wordSymbolToUnicode(document, operand.u16(version == Word97 ? 0 : 1), code);
 }
 
-void applyToCharacter(WordVersion version, const WordModifierWalk& walk, WordCharacterInfo& character)
+void applyToCharacter(const WordDocument& document, WordVersion version, const WordModifierWalk& walk,
+                      WordCharacterInfo& character)
 {
     const WordBytes operand = walk.operand();
     const uint8_t byte = operand.u8(0);
@@ -148,7 +149,7 @@ void applyToCharacter(WordVersion version, const WordModifierWalk& walk, WordCha
     case SizeIncrease:
         return increaseSize(operand.s16(version == Word97 ? 1 : 0), character); // Word 97 puts a length first
     case Symbol:
-        character.symbol = symbolOf(version, operand);
+        character.symbol = symbolOf(document, version, operand);
         break;
     case Size:
         character.fontSize = operand.u16(0);
@@ -184,46 +185,48 @@ private:
     std::optional<uint16_t> _ascii, _other, _eastAsian;
 };
 
-void applyModifiers(WordVersion version, uint16_t plainStyle, WordBytes group, WordCharacterInfo& character)
+void applyModifiers(const WordDocument& document, WordVersion version, uint16_t plainStyle, WordBytes group,
+                    WordCharacterInfo& character)
 {
     FontChoice fonts;
     for (WordModifierWalk walk(version, group); walk.next();) {
         const WordModifier meaning = walk.meaning();
         if (meaning == PlainCharacter)
-            character = wordGetStyleCharacter(plainStyle);
+            character = wordGetStyleCharacter(document.styles, plainStyle);
         else if (meaning == Font || meaning == OtherFont || meaning == EastAsianFont)
             fonts.note(meaning, walk.operand().u16(0));
         else
-            applyToCharacter(version, walk, character);
+            applyToCharacter(document, version, walk, character);
     }
     if (const std::optional<uint16_t> font = fonts.preferred())
         character.setFont(*font);
 }
 
 // The style that a run names among its modifiers comes first, so that the others can change it.
-void applyCharacterStyle(WordVersion version, uint16_t plainStyle, WordBytes group, WordCharacterInfo& character)
+void applyCharacterStyle(const WordDocument& document, WordVersion version, uint16_t plainStyle, WordBytes group,
+                         WordCharacterInfo& character)
 {
     constexpr size_t kMaxBases = 10; // ends the circles of a damaged stylesheet
     const WordCharacterStyle* style = nullptr;
     for (WordModifierWalk walk(version, group); walk.next();)
         if (walk.meaning() == CharacterStyle)
-            style = wordFindCharacterStyle(walk.operand().u16(0));
+            style = wordFindCharacterStyle(document.styles, walk.operand().u16(0));
 
     std::vector<const WordCharacterStyle*> lineage;
-    for (; style && lineage.size() <= kMaxBases; style = wordFindCharacterStyle(style->baseIndex))
+    for (; style && lineage.size() <= kMaxBases; style = wordFindCharacterStyle(document.styles, style->baseIndex))
         lineage.push_back(style);
     for (; !lineage.empty(); lineage.pop_back())
-        applyModifiers(version, plainStyle, lineage.back()->modifiers, character);
+        applyModifiers(document, version, plainStyle, lineage.back()->modifiers, character);
 }
 
 } // namespace
 
-void wordApplyCharacterModifiers(WordVersion version, uint16_t plainStyle, WordBytes group,
-                                 WordCharacterInfo& character)
+void wordApplyCharacterModifiers(const WordDocument& document, WordVersion version, uint16_t plainStyle,
+                                 WordBytes group, WordCharacterInfo& character)
 {
     if (version >= Word6) {
-        applyCharacterStyle(version, plainStyle, group, character);
-        applyModifiers(version, plainStyle, group, character);
+        applyCharacterStyle(document, version, plainStyle, group, character);
+        applyModifiers(document, version, plainStyle, group, character);
     } else if (version == Word2 && group.size() <= kDifferenceSize2) {
         wordApplyCharacter2(group, character);
     } else if (version == Word1 && group.size() <= kDifferenceSize1) {

@@ -1,9 +1,5 @@
 #include "worddoc/formatting/format_records.h"
 
-#include <map>
-
-#include "worddoc/formatting/list_text.h"
-
 namespace {
 
 constexpr int16_t kMinHeadingSpace = 120;
@@ -11,20 +7,17 @@ constexpr int16_t kMaxSpace = 2160;
 constexpr uint8_t kWhite = 8;
 constexpr uint8_t kLightGray = 16;
 
-struct Records {
-    std::vector<WordParagraphInfo> paragraphs;
-    std::vector<WordCharacterInfo> characters;
-    WordSectionInfo firstSection;
-    std::map<uint32_t, WordSectionInfo> sections; // by stream offset
-    std::vector<WordRowInfo> rows;
-    std::map<uint32_t, uint32_t> pictures;
-};
-
-Records records;
-
 bool isHeading(const WordParagraphInfo& paragraph)
 {
     return paragraph.styleIndex >= 1 && paragraph.styleIndex <= kWordListLevels;
+}
+
+void takeLook(WordParagraphInfo& dropCap, const WordParagraphInfo& next)
+{
+    const uint32_t position = dropCap.position;
+    dropCap = next;
+    dropCap.position = position;
+    dropCap.isDropCap = true;
 }
 
 template <class Record>
@@ -34,13 +27,6 @@ void addOrReplaceLast(std::vector<Record>& list, const Record& record)
         list.back() = record;
     else
         list.push_back(record);
-}
-
-template <class Record>
-const Record* after(const std::vector<Record>& list, const Record* record)
-{
-    const size_t index = record ? size_t(record - list.data()) + 1 : 0;
-    return index < list.size() ? &list[index] : nullptr;
 }
 
 } // namespace
@@ -66,6 +52,12 @@ bool wordIsListParagraph(const WordParagraphInfo& paragraph, WordVersion version
     return !isHeading(paragraph) && (version == Word97 ? paragraph.listOverride : paragraph.numberingLevel) != 0;
 }
 
+// Before Word 97 the numbers of headings are defined by the section.
+bool wordIsNumberedHeading(const WordParagraphInfo& paragraph, WordVersion version)
+{
+    return isHeading(paragraph) && version == Word97 && paragraph.listOverride != 0;
+}
+
 void wordNormaliseParagraph(WordParagraphInfo& paragraph)
 {
     const int16_t minSpace = isHeading(paragraph) ? kMinHeadingSpace : 0;
@@ -73,7 +65,6 @@ void wordNormaliseParagraph(WordParagraphInfo& paragraph)
     paragraph.spaceAfter = std::clamp(paragraph.spaceAfter, minSpace, kMaxSpace);
     paragraph.leftIndent = std::max<int16_t>(paragraph.leftIndent, 0);
     paragraph.rightIndent = std::min<int16_t>(paragraph.rightIndent, 0);
-    paragraph.listText = wordListText(paragraph.listCharacter, paragraph.numberFormat);
 }
 
 void wordAdjustCharacter(WordCharacterInfo& character)
@@ -91,26 +82,28 @@ void wordAdjustCharacter(WordCharacterInfo& character)
         character.colour = kLightGray;
 }
 
-void wordAddParagraph(WordParagraphInfo paragraph)
+void wordAddParagraph(WordFormatRecords& records, WordParagraphInfo paragraph)
 {
     wordNormaliseParagraph(paragraph);
+    if (!records.paragraphs.empty() && records.paragraphs.back().isDropCap)
+        takeLook(records.paragraphs.back(), paragraph);
     addOrReplaceLast(records.paragraphs, paragraph);
 }
 
-void wordAddCharacter(WordCharacterInfo character)
+void wordAddCharacter(WordFormatRecords& records, WordCharacterInfo character)
 {
     wordAdjustCharacter(character);
     addOrReplaceLast(records.characters, character);
 }
 
-void wordAddSection(const WordSectionInfo& section, uint32_t streamOffset)
+void wordAddSection(WordFormatRecords& records, const WordSectionInfo& section, uint32_t streamOffset)
 {
     if (records.sections.empty())
         records.firstSection = section;
     records.sections.try_emplace(streamOffset, section);
 }
 
-void wordAddRow(WordRowInfo row)
+void wordAddRow(WordFormatRecords& records, WordRowInfo row)
 {
     if (row.start == kWordNoOffset || row.start == row.end)
         return;
@@ -119,28 +112,14 @@ void wordAddRow(WordRowInfo row)
     records.rows.push_back(row);
 }
 
-void wordAddPictureRef(const WordPictureRef& picture)
+void wordAddPictureRef(WordFormatRecords& records, const WordPictureRef& picture)
 {
     if (picture.dataOffset != kWordNoOffset)
         records.pictures.try_emplace(picture.position, picture.dataOffset);
 }
 
-const WordParagraphInfo* wordNextParagraph(const WordParagraphInfo* paragraph)
-{
-    return after(records.paragraphs, paragraph);
-}
-
-const WordCharacterInfo* wordNextCharacter(const WordCharacterInfo* character)
-{
-    return after(records.characters, character);
-}
-
-const WordRowInfo* wordNextRow(const WordRowInfo* row)
-{
-    return after(records.rows, row);
-}
-
-const WordSectionInfo* wordFindSection(const WordSectionInfo* previous, uint32_t streamOffset)
+const WordSectionInfo* wordFindSection(const WordFormatRecords& records, const WordSectionInfo* previous,
+                                       uint32_t streamOffset)
 {
     if (!previous || streamOffset == 0)
         return &records.firstSection;
@@ -148,13 +127,8 @@ const WordSectionInfo* wordFindSection(const WordSectionInfo* previous, uint32_t
     return found != records.sections.end() && found->first - streamOffset <= 1 ? &found->second : previous;
 }
 
-uint32_t wordFindPictureRef(uint32_t fileOffset)
+uint32_t wordFindPictureRef(const WordFormatRecords& records, uint32_t fileOffset)
 {
     const auto found = records.pictures.find(fileOffset);
     return found == records.pictures.end() ? kWordNoOffset : found->second;
-}
-
-void wordFreeFormatRecords()
-{
-    records = {};
 }

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
 
 #include "worddoc/word_reader.h"
 
@@ -34,8 +35,9 @@ struct WordParagraphInfo {
     uint8_t listLevel = kWordListLevels; // Word 97, from 0; this value means none
     uint16_t listOverride = 0;           // Word 97, from 1
     uint16_t listStart = 1;
-    uint16_t listCharacter = 0;     // the bullet, or what follows the number
-    std::array<char, 4> listText{}; // the same as UTF-8, ended by a 0
+    uint16_t listCharacter = 0; // the bullet, or what follows the number
+    char16_t listOpening = 0;   // before the number; before Word 97
+    bool isDropCap = false;     // a paragraph of its own, although it begins the next
     bool isBullet = false;
     bool noRestart = false;
 };
@@ -95,26 +97,38 @@ struct WordPictureRef {
 enum class WordNumberingKind { None, Outline, Numbered, Sequence, Bullet };
 
 WordNumberingKind wordNumberFormatKind(uint8_t numberingLevel);
-bool wordIsListParagraph(const WordParagraphInfo& paragraph, WordVersion version);
+bool wordIsListParagraph(const WordParagraphInfo& paragraph, WordVersion version); // never a heading
+bool wordIsNumberedHeading(const WordParagraphInfo& paragraph, WordVersion version);
 
 // They bring a record within what the output can show; the lists hold only such.
 void wordNormaliseParagraph(WordParagraphInfo& paragraph);
 void wordAdjustCharacter(WordCharacterInfo& character);
 
+struct WordFormatRecords {
+    std::vector<WordParagraphInfo> paragraphs;
+    std::vector<WordCharacterInfo> characters;
+    WordSectionInfo firstSection;
+    std::map<uint32_t, WordSectionInfo> sections; // by stream offset
+    std::vector<WordRowInfo> rows;
+    std::map<uint32_t, uint32_t> pictures; // data offsets by position
+};
+
 // A paragraph or a run at the position of the last one replaces it.
-void wordAddParagraph(WordParagraphInfo paragraph);
-void wordAddCharacter(WordCharacterInfo character);
-void wordAddSection(const WordSectionInfo& section, uint32_t streamOffset);
-void wordAddRow(WordRowInfo row);
-void wordAddPictureRef(const WordPictureRef& picture);
+void wordAddParagraph(WordFormatRecords& records, WordParagraphInfo paragraph);
+void wordAddCharacter(WordFormatRecords& records, WordCharacterInfo character);
+void wordAddSection(WordFormatRecords& records, const WordSectionInfo& section, uint32_t streamOffset);
+void wordAddRow(WordFormatRecords& records, WordRowInfo row);
+void wordAddPictureRef(WordFormatRecords& records, const WordPictureRef& picture);
 
 // The first for null; null after the last.
-const WordParagraphInfo* wordNextParagraph(const WordParagraphInfo* paragraph);
-const WordCharacterInfo* wordNextCharacter(const WordCharacterInfo* character);
-const WordRowInfo* wordNextRow(const WordRowInfo* row);
+template <class Record>
+const Record* wordNextRecord(const std::vector<Record>& records, const Record* record)
+{
+    const size_t index = record ? size_t(record - records.data()) + 1 : 0;
+    return index < records.size() ? &records[index] : nullptr;
+}
 
 // The first for a null `previous`; else the one that begins at or just behind the offset; else `previous`.
-const WordSectionInfo* wordFindSection(const WordSectionInfo* previous, uint32_t streamOffset);
-uint32_t wordFindPictureRef(uint32_t fileOffset); // the data offset, or kWordNoOffset
-
-void wordFreeFormatRecords();
+const WordSectionInfo* wordFindSection(const WordFormatRecords& records, const WordSectionInfo* previous,
+                                       uint32_t streamOffset);
+uint32_t wordFindPictureRef(const WordFormatRecords& records, uint32_t fileOffset); // the data offset, or kWordNoOffset

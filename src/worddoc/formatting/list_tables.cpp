@@ -4,8 +4,6 @@
 // all lists (LVL): a descriptor of 28 bytes, paragraph modifiers, character modifiers, and the text around the number.
 #include "worddoc/formatting/list_tables.h"
 
-#include <map>
-
 #include "worddoc/formatting/list_text.h"
 #include "worddoc/formatting/modifier_walk.h"
 #include "worddoc/storage/word_source.h"
@@ -29,18 +27,9 @@ constexpr uint32_t kLevelFlags = 5;
 constexpr uint32_t kLevelPlaceholders = 6;
 constexpr uint32_t kLevelCharacterModifiersSize = 24;
 constexpr uint32_t kLevelParagraphModifiersSize = 25;
+constexpr uint8_t kInDigits = 0x04;
 constexpr uint8_t kNoRestart = 0x08;
-
-struct Lists {
-    std::vector<uint32_t> overrides;                                     // ids of lists
-    std::map<std::pair<uint32_t, uint8_t>, WordListLevel> levels;        // by id and level
-    std::map<std::pair<uint16_t, uint8_t>, WordListLevel> changedLevels; // by override and level
-    std::map<std::pair<uint16_t, uint8_t>, uint16_t> counters;           // by override and level
-    int lastOrdinal = 0;                                                 // these two before Word 97
-    uint16_t lastNumber = 0;
-};
-
-Lists lists;
+constexpr uint32_t kMaxLabelLength = 50; // it is repeated with every item
 
 int16_t firstLeftIndent(WordBytes modifiers)
 {
@@ -63,6 +52,14 @@ uint16_t levelCharacter(WordBytes descriptor, WordBytes text)
     return text.holds(2 * index, 2) ? text.u16(2 * index) : '.';
 }
 
+std::u16string levelText(WordBytes text)
+{
+    std::u16string label;
+    for (uint32_t offset = 0; offset < text.size() && label.size() < kMaxLabelLength; offset += 2)
+        label += char16_t(text.u16(offset));
+    return label;
+}
+
 WordListLevel parseLevel(WordBytes descriptor, WordBytes paragraphModifiers, WordBytes text)
 {
     const bool isUnset = descriptor.copy() == std::vector<uint8_t>(kDescriptorSize);
@@ -71,7 +68,9 @@ WordListLevel parseLevel(WordBytes descriptor, WordBytes paragraphModifiers, Wor
             .character = levelCharacter(descriptor, text),
             .leftIndent = firstLeftIndent(paragraphModifiers),
             .numberFormat = descriptor.u8(kLevelFormat),
-            .noRestart = (descriptor.u8(kLevelFlags) & kNoRestart) != 0};
+            .noRestart = (descriptor.u8(kLevelFlags) & kNoRestart) != 0,
+            .isLegal = (descriptor.u8(kLevelFlags) & kInDigits) != 0,
+            .text = levelText(text)};
 }
 
 // Moves the offset behind the level.
@@ -95,7 +94,7 @@ std::optional<WordListLevel> readLevel(const WordStream& tables, uint64_t& offse
     return parseLevel(*descriptor, *paragraphModifiers, *text);
 }
 
-void readDefinitions(const WordStream& tables, WordBytes table, uint64_t levelsOffset)
+void readDefinitions(WordLists& lists, const WordStream& tables, WordBytes table, uint64_t levelsOffset)
 {
     const uint32_t count = table.u16(0);
     if (table.size() != 2 + count * kDefinitionSize)
@@ -113,7 +112,7 @@ void readDefinitions(const WordStream& tables, WordBytes table, uint64_t levelsO
 }
 
 // Moves the offset behind the change.
-bool readLevelChange(const WordStream& tables, uint16_t overrideIndex, uint64_t& offset)
+bool readLevelChange(WordLists& lists, const WordStream& tables, uint16_t overrideIndex, uint64_t& offset)
 {
     enum Flags : uint8_t { LevelNumber = 0x0F, HasStart = 0x10, HasLevel = 0x20 };
     const auto bytes = tables.readTable(offset, kLevelChangeSize);
@@ -129,7 +128,8 @@ bool readLevelChange(const WordStream& tables, uint16_t overrideIndex, uint64_t&
         if (!level)
             return false;
         lists.changedLevels[{overrideIndex, number}] = *level;
-    } else if (const WordListLevel* listed = wordFindListLevel(overrideIndex, number); listed && (flags & HasStart)) {
+    } else if (const WordListLevel* listed = wordFindListLevel(lists, overrideIndex, number);
+               listed && (flags & HasStart)) {
         WordListLevel level = *listed;
         level.startAt = change.u16(0);
         lists.changedLevels[{overrideIndex, number}] = level;
@@ -137,7 +137,7 @@ bool readLevelChange(const WordStream& tables, uint16_t overrideIndex, uint64_t&
     return true;
 }
 
-void wordReadListOverrides(const WordStream& tables, WordBytes table, uint64_t tableOffset)
+void wordReadListOverrides(WordLists& lists, const WordStream& tables, WordBytes table, uint64_t tableOffset)
 {
     const uint32_t count = table.u32(0);
     if (count > kMaxOverrides || !table.holds(4, count * kOverrideSize))
@@ -149,17 +149,17 @@ void wordReadListOverrides(const WordStream& tables, WordBytes table, uint64_t t
     for (uint32_t i = 0; i < count; ++i) {
         offset += 4;
         for (int changes = table.u8(4 + i * kOverrideSize + kChangedLevelCount); changes > 0; --changes)
-            if (!readLevelChange(tables, uint16_t(i + 1), offset))
+            if (!readLevelChange(lists, tables, uint16_t(i + 1), offset))
                 return;
     }
 }
 
-bool namesListLevel(uint16_t overrideIndex, uint8_t levelNumber)
+bool namesListLevel(const WordLists& lists, uint16_t overrideIndex, uint8_t levelNumber)
 {
     return overrideIndex >= 1 && overrideIndex <= lists.overrides.size() && levelNumber < kWordListLevels;
 }
 
-uint16_t nextNumberBefore97(int listOrdinal, const WordParagraphInfo& paragraph)
+uint16_t nextNumberBefore97(WordLists& lists, int listOrdinal, const WordParagraphInfo& paragraph)
 {
     const bool resumes = listOrdinal == lists.lastOrdinal + 1 &&
                          wordNumberFormatKind(paragraph.numberingLevel) == WordNumberingKind::Sequence;
@@ -171,38 +171,88 @@ uint16_t nextNumberBefore97(int listOrdinal, const WordParagraphInfo& paragraph)
     return lists.lastNumber;
 }
 
-uint16_t nextNumber97(const WordParagraphInfo& paragraph)
+WordListCounter counterOf(const WordLists& lists, uint16_t overrideIndex, uint8_t level)
 {
-    if (!namesListLevel(paragraph.listOverride, paragraph.listLevel))
-        return 0;
+    const auto change = lists.changedLevels.lower_bound({overrideIndex, 0});
+    const bool isChanged = change != lists.changedLevels.end() && change->first.first == overrideIndex;
+    return {lists.overrides[overrideIndex - 1], isChanged ? overrideIndex : uint16_t(0), level};
+}
+
+uint16_t nextNumber97(WordLists& lists, const WordParagraphInfo& paragraph)
+{
     auto& counters = lists.counters;
     const auto [counter, isNew] =
-        counters.try_emplace({paragraph.listOverride, paragraph.listLevel}, paragraph.listStart);
+        counters.try_emplace(counterOf(lists, paragraph.listOverride, paragraph.listLevel), paragraph.listStart);
     if (!isNew)
         ++counter->second;
     if (!paragraph.noRestart)
-        counters.erase(std::next(counter), counters.lower_bound({paragraph.listOverride, kWordListLevels}));
+        counters.erase(std::next(counter),
+                       counters.lower_bound(counterOf(lists, paragraph.listOverride, kWordListLevels)));
     return counter->second;
+}
+
+// Of one level of the paragraph's list, as the labels of deeper levels repeat it.
+std::string numberOfLevel(const WordLists& lists, const WordParagraphInfo& paragraph, uint8_t number, bool inDigits)
+{
+    const WordListLevel* level = wordFindListLevel(lists, paragraph.listOverride, number);
+    const auto counter = lists.counters.find(counterOf(lists, paragraph.listOverride, number));
+    const uint16_t value = counter != lists.counters.end() ? counter->second : level ? level->startAt : 1;
+    return wordNumberText(inDigits || !level ? 0 : level->numberFormat, value);
+}
+
+void append(std::u16string& text, std::string_view ascii)
+{
+    text.append(ascii.begin(), ascii.end());
+}
+
+WordListMark nextMark97(WordLists& lists, const WordParagraphInfo& paragraph)
+{
+    const WordListLevel* level = wordFindListLevel(lists, paragraph.listOverride, paragraph.listLevel);
+    if (!level)
+        return {WordListKind::Numbers, 0};
+    WordListMark mark{WordListKind::Labels, nextNumber97(lists, paragraph)};
+    for (const char16_t c : level->text) {
+        if (mark.text.size() >= kMaxLabelLength)
+            break;
+        if (c < kWordListLevels)
+            append(mark.text, numberOfLevel(lists, paragraph, uint8_t(c), level->isLegal));
+        else
+            mark.text += c >= 0xE000 ? wordListText(c) : c; // there a font of symbols has its characters
+    }
+    return mark;
+}
+
+WordListMark nextMarkBefore97(WordLists& lists, int listOrdinal, const WordParagraphInfo& paragraph)
+{
+    WordListMark mark{WordListKind::Labels, nextNumberBefore97(lists, listOrdinal, paragraph)};
+    if (paragraph.listOpening > ' ')
+        mark.text += paragraph.listOpening;
+    append(mark.text, wordNumberText(paragraph.numberFormat, mark.number));
+    mark.text += paragraph.listCharacter > ' ' ? char16_t(paragraph.listCharacter) : u'.';
+    return mark;
+}
+
+bool isPlainNumber(const WordListMark& mark)
+{
+    std::u16string plain;
+    append(plain, std::to_string(mark.number) + '.');
+    return mark.text == plain;
 }
 
 } // namespace
 
-void wordReadLists8(const WordSource& source)
+void wordReadLists8(WordLists& lists, const WordSource& source)
 {
     const std::vector<uint8_t> definitions = source.tableAt(kDefinitionsField);
-    readDefinitions(source.tables, definitions, uint64_t(source.header.u32(kDefinitionsField)) + definitions.size());
+    readDefinitions(lists, source.tables, definitions,
+                    uint64_t(source.header.u32(kDefinitionsField)) + definitions.size());
     const std::vector<uint8_t> overrides = source.tableAt(kOverridesField);
-    wordReadListOverrides(source.tables, overrides, source.header.u32(kOverridesField));
+    wordReadListOverrides(lists, source.tables, overrides, source.header.u32(kOverridesField));
 }
 
-void wordFreeLists()
+const WordListLevel* wordFindListLevel(const WordLists& lists, uint16_t overrideIndex, uint8_t levelNumber)
 {
-    lists = {};
-}
-
-const WordListLevel* wordFindListLevel(uint16_t overrideIndex, uint8_t levelNumber)
-{
-    if (!namesListLevel(overrideIndex, levelNumber))
+    if (!namesListLevel(lists, overrideIndex, levelNumber))
         return nullptr;
     if (const auto changed = lists.changedLevels.find({overrideIndex, levelNumber});
         changed != lists.changedLevels.end())
@@ -214,9 +264,15 @@ const WordListLevel* wordFindListLevel(uint16_t overrideIndex, uint8_t levelNumb
     return nullptr;
 }
 
-uint16_t wordNextListNumber(int listOrdinal, WordVersion version, const WordParagraphInfo& paragraph)
+WordListMark wordNextListNumber(WordLists& lists, int listOrdinal, WordVersion version,
+                                const WordParagraphInfo& paragraph)
 {
-    if (listOrdinal <= 0)
-        return 0;
-    return version == Word97 ? nextNumber97(paragraph) : nextNumberBefore97(listOrdinal, paragraph);
+    WordListMark mark =
+        version == Word97 ? nextMark97(lists, paragraph) : nextMarkBefore97(lists, listOrdinal, paragraph);
+    const bool hasNoMark = version == Word97 && paragraph.numberFormat == kWordOldBulletFormat;
+    if (isBulletFormat(paragraph.numberFormat) && !hasNoMark)
+        return {WordListKind::Bullets, mark.number, std::u16string(1, wordListText(paragraph.listCharacter))};
+    if (isPlainNumber(mark))
+        mark.kind = WordListKind::Numbers;
+    return mark;
 }

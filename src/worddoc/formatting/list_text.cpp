@@ -1,13 +1,12 @@
 #include "worddoc/formatting/list_text.h"
 
 #include <algorithm>
-
-#include "worddoc/text/character_map.h"
+#include <utility>
 
 namespace {
 
 constexpr char16_t kBullet = 0x2022;
-constexpr char16_t kLeftArrow = 0x2190;
+constexpr int kMaxRepeatedLetters = 10; // behind "z" comes "aa", then "bb"
 
 struct SymbolBullet {
     uint16_t code; // in the fonts Symbol and Wingdings
@@ -23,28 +22,72 @@ constexpr SymbolBullet kSymbolBullets[] = {
     {0xF0FC, 0x2713},
 };
 
-char16_t shownCharacter(uint16_t code, uint8_t numberFormat)
+std::string letterNumeral(int number)
 {
-    if (code >= ' ' && code <= '~')
-        return code;
-    if (!isBulletFormat(numberFormat))
-        return '.';
-    const auto known = std::ranges::find(kSymbolBullets, code, &SymbolBullet::code);
-    if (known != std::end(kSymbolBullets))
-        return known->character;
-    const bool isControlOrPrivate = code < 0x80 || (code >= 0xE000 && code <= 0xF8FF);
-    if (!isControlOrPrivate)
-        return code;
-    return numberFormat == kWordOldBulletFormat ? kBullet : kLeftArrow;
+    return std::string(size_t((number - 1) / 26 % kMaxRepeatedLetters + 1), char('a' + (number - 1) % 26));
+}
+
+std::string ordinal(int number)
+{
+    constexpr const char* kEndings[] = {"th", "st", "nd", "rd"};
+    const int last = number % 10;
+    const bool isTeen = number / 10 % 10 == 1;
+    return std::to_string(number) + kEndings[!isTeen && last <= 3 ? last : 0];
+}
+
+std::string inCapitals(std::string text)
+{
+    for (char& c : text)
+        c = char(c - 'a' + 'A');
+    return text;
 }
 
 } // namespace
 
-std::array<char, 4> wordListText(uint16_t listCharacter, uint8_t numberFormat)
+char16_t wordListText(uint16_t listCharacter)
 {
-    std::string encoded;
-    wordUtf8Encode(shownCharacter(listCharacter, numberFormat), encoded);
-    std::array<char, 4> text{};
-    std::ranges::copy(encoded, text.begin());
-    return text;
+    const auto known = std::ranges::find(kSymbolBullets, listCharacter, &SymbolBullet::code);
+    if (known != std::end(kSymbolBullets))
+        return known->character;
+    const bool isControlOrPrivate = listCharacter < ' ' || (listCharacter >= 0xE000 && listCharacter <= 0xF8FF);
+    return isControlOrPrivate ? kBullet : char16_t(listCharacter);
+}
+
+std::string wordRomanNumeral(int number)
+{
+    constexpr std::pair<int, const char*> kDigits[] = {{1000, "m"}, {900, "cm"}, {500, "d"}, {400, "cd"}, {100, "c"},
+                                                       {90, "xc"},  {50, "l"},   {40, "xl"}, {10, "x"},   {9, "ix"},
+                                                       {5, "v"},    {4, "iv"},   {1, "i"}};
+    std::string numeral;
+    number %= 4000;
+    for (const auto& [value, digits] : kDigits)
+        for (; number >= value; number -= value)
+            numeral += digits;
+    return numeral;
+}
+
+std::string wordNumberText(uint8_t numberFormat, int number)
+{
+    enum : uint8_t { UpperRoman = 1, LowerRoman, UpperLetter, LowerLetter, Ordinal, TwoDigits = 22 };
+    if (isBulletFormat(numberFormat))
+        return {};
+    if (number > 0) {
+        switch (numberFormat) {
+        case UpperRoman:
+            return inCapitals(wordRomanNumeral(number));
+        case LowerRoman:
+            return wordRomanNumeral(number);
+        case UpperLetter:
+            return inCapitals(letterNumeral(number));
+        case LowerLetter:
+            return letterNumeral(number);
+        case Ordinal:
+            return ordinal(number);
+        case TwoDigits:
+            return (number < 10 ? "0" : "") + std::to_string(number);
+        default:
+            break;
+        }
+    }
+    return std::to_string(number);
 }

@@ -1,15 +1,16 @@
-// What marks the paragraphs of a list: a bullet, or the sign behind a number.
+// What marks the paragraphs of a list: a bullet, or a number in the style of its list.
 #pragma once
 
-#include <array>
 #include <cstdint>
+#include <string>
 
-constexpr uint8_t kWordOldBulletFormat = 255; // the number format of bullets before Word 97
+constexpr uint8_t kWordOldBulletFormat = 255; // the number format of bullets before Word 97; then it means no number
 
 constexpr bool isBulletFormat(uint8_t numberFormat)
 {
     return numberFormat == 23 || numberFormat == 25 || numberFormat == kWordOldBulletFormat;
 }
 
-// UTF-8, ended by a 0.
-std::array<char, 4> wordListText(uint16_t listCharacter, uint8_t numberFormat);
+char16_t wordListText(uint16_t listCharacter); // the bullet that a list names
+std::string wordNumberText(uint8_t numberFormat, int number);
+std::string wordRomanNumeral(int number); // in small letters; nothing for 0

@@ -20,6 +20,8 @@ enum class WordModifier {
     FirstLineIndent,
     SpaceBefore,
     SpaceAfter,
+    DropCap,
+    StoredElsewhere,
     // table rows
     InTable,
     RowEnd,

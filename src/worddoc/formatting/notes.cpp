@@ -1,13 +1,11 @@
 #include "worddoc/formatting/notes.h"
 
-#include <set>
-
-#include "worddoc/storage/text_blocks.h"
 #include "worddoc/storage/word_source.h"
+#include "worddoc/word_document.h"
 
 namespace {
 
-using References = std::set<uint32_t>; // file offsets
+using References = std::set<uint32_t>;
 
 constexpr uint32_t kFootnotesField2 = 100;
 constexpr uint32_t kFootnotesField6 = 0x68;
@@ -16,21 +14,18 @@ constexpr uint32_t kEndnotesField6 = 0x1D2;
 constexpr uint32_t kEndnotesField8 = 0x20A;
 constexpr uint32_t kReferenceEntrySize = 2;
 
-References footnotes;
-References endnotes;
-
-References readReferences(const WordSource& source, uint32_t field)
+References readReferences(WordDocument& document, const WordSource& source, uint32_t field)
 {
     const std::vector<uint8_t> bytes = source.tableAt(field);
     const WordPositionTable table(bytes, kReferenceEntrySize);
     References references;
     for (uint32_t i = 0; i < table.count(); ++i)
-        references.insert(wordMainCharacterToFile(table.position(i)));
+        references.insert(wordMainCharacterToFile(document, table.position(i)));
     return references;
 }
 
 // A page with a count, and from its fifth byte on pairs of positions: reference and text. The last pair only ends.
-References readDosFootnotes(const WordSource& source)
+References readDosFootnotes(WordDocument& document, const WordSource& source)
 {
     constexpr uint32_t kPageSize = 128;
     constexpr uint32_t kFootnotePageField = 20;
@@ -43,35 +38,31 @@ References readDosFootnotes(const WordSource& source)
         return references;
     if (const auto pairs = source.document.readTable(page * kPageSize + 4, WordBytes(*count).u16(0) * kPairSize))
         for (WordBytes pair = *pairs; pair.size() > kPairSize; pair = pair.from(kPairSize))
-            references.insert(wordMainCharacterToFile(pair.u32(0)));
+            references.insert(wordMainCharacterToFile(document, pair.u32(0)));
     return references;
 }
 
 } // namespace
 
-void wordReadNotes(const WordSource& source)
+void wordReadNotes(WordDocument& document, const WordSource& source)
 {
+    auto& [footnotes, endnotes] = document.notes;
     if (source.version == WordMac4 || source.version == WordMac5)
         return;
     if (source.version == WordDos)
-        footnotes = readDosFootnotes(source);
+        footnotes = readDosFootnotes(document, source);
     else
-        footnotes = readReferences(source, source.pick(kFootnotesField2, kFootnotesField6, kFootnotesField8));
+        footnotes = readReferences(document, source, source.pick(kFootnotesField2, kFootnotesField6, kFootnotesField8));
     if (source.version >= Word6)
-        endnotes = readReferences(source, source.version == Word97 ? kEndnotesField8 : kEndnotesField6);
+        endnotes = readReferences(document, source, source.version == Word97 ? kEndnotesField8 : kEndnotesField6);
 }
 
-WordNoteKind wordGetNoteKind(uint32_t fileOffset)
+WordNoteKind wordGetNoteKind(const WordNotes& notes, uint32_t fileOffset)
 {
+    const auto& [footnotes, endnotes] = notes;
     if (footnotes.empty())
         return endnotes.empty() ? WordNoteKind::Neither : WordNoteKind::Endnote;
     if (endnotes.empty() || footnotes.contains(fileOffset))
         return WordNoteKind::Footnote;
     return endnotes.contains(fileOffset) ? WordNoteKind::Endnote : WordNoteKind::Neither;
-}
-
-void wordFreeNotes()
-{
-    footnotes.clear();
-    endnotes.clear();
 }

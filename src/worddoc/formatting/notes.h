@@ -2,11 +2,17 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 
+struct WordDocument;
 struct WordSource;
 
 enum class WordNoteKind { Footnote, Endnote, Neither };
 
-void wordReadNotes(const WordSource& source);
-WordNoteKind wordGetNoteKind(uint32_t fileOffset);
-void wordFreeNotes();
+struct WordNotes {
+    std::set<uint32_t> footnotes; // file offsets
+    std::set<uint32_t> endnotes;
+};
+
+void wordReadNotes(WordDocument& document, const WordSource& source);
+WordNoteKind wordGetNoteKind(const WordNotes& notes, uint32_t fileOffset);

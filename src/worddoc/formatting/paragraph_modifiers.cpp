@@ -1,9 +1,9 @@
 // The modifiers of paragraphs, and of the table rows and sections that paragraphs form.
 #include "worddoc/formatting/modifiers.h"
 
-#include "worddoc/formatting/list_tables.h"
 #include "worddoc/formatting/list_text.h"
 #include "worddoc/formatting/modifier_walk.h"
+#include "worddoc/word_document.h"
 
 namespace {
 
@@ -29,16 +29,18 @@ void applyListDefinition(WordVersion version, WordBytes definition, WordParagrap
 
     const uint32_t charactersBefore = paragraph.numberFormat == kWordOldBulletFormat ? 0 : definition.u8(1);
     const uint32_t characterSize = version == Word97 ? 2 : 1;
+    if (charactersBefore > 0)
+        paragraph.listOpening = definition.part(kTextField, characterSize).u16(0);
     const WordBytes character = definition.part(kTextField + charactersBefore * characterSize, characterSize);
     if (character.size() == characterSize)
         paragraph.listCharacter = character.u16(0);
 }
 
-void applyListLevel(WordParagraphInfo& paragraph)
+void applyListLevel(const WordDocument& document, WordParagraphInfo& paragraph)
 {
     if (paragraph.listOverride != 0 && paragraph.listLevel == kWordListLevels)
         paragraph.listLevel = 0; // the first level need not be named
-    const WordListLevel* level = wordFindListLevel(paragraph.listOverride, paragraph.listLevel);
+    const WordListLevel* level = wordFindListLevel(document.lists, paragraph.listOverride, paragraph.listLevel);
     if (!level)
         return;
     paragraph.listStart = level->startAt;
@@ -86,6 +88,9 @@ void applyToParagraph(WordModifier meaning, WordBytes operand, WordParagraphInfo
         break;
     case FirstLineIndent:
         paragraph.firstLineIndent = operand.s16(0);
+        break;
+    case DropCap:
+        paragraph.isDropCap = (operand.u8(0) & 7) != 0;
         break;
     case SpaceBefore:
         paragraph.spaceBefore = operand.s16(0);
@@ -186,7 +191,8 @@ void applyHeadingNumbers(WordBytes levels, WordSectionInfo& section)
 
 } // namespace
 
-void wordApplyParagraphModifiers(WordVersion version, WordBytes group, WordParagraphInfo& paragraph)
+void wordApplyParagraphModifiers(const WordDocument& document, WordVersion version, WordBytes group,
+                                 WordParagraphInfo& paragraph)
 {
     WordBytes listDefinition;
     for (WordModifierWalk walk(version, group); walk.next();) {
@@ -200,7 +206,7 @@ void wordApplyParagraphModifiers(WordVersion version, WordBytes group, WordParag
     }
 
     if (version == Word97 && paragraph.listOverride != kWordOldStyleList)
-        applyListLevel(paragraph);
+        applyListLevel(document, paragraph);
     else
         applyListDefinition(version, listDefinition, paragraph);
 }

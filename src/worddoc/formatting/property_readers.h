@@ -2,23 +2,20 @@
 // left out: the book then opens with less of its formatting.
 #pragma once
 
-#include "worddoc/formatting/modifiers.h"
 #include "worddoc/storage/word_source.h"
+#include "worddoc/word_document.h"
 
-void wordReadProperties(const WordSource& source);
-
-// By the modifier value of a piece: a fast save may end a table row that way.
-WordRowKind wordRowKindOfModifier(uint16_t modifier, WordVersion version);
+void wordReadProperties(WordDocument& document, const WordSource& source);
 
 // -- the steps of wordReadProperties ----------------------------------------------------------------------------------
 
-void wordReadStyleSheet2(const WordSource& source);
-void wordReadStyleSheet6(const WordSource& source); // and later
+void wordReadStyleSheet2(WordDocument& document, const WordSource& source);
+void wordReadStyleSheet6(WordDocument& document, const WordSource& source); // and later
 
-void wordReadSections(const WordSource& source);
-void wordReadParagraphs(const WordSource& source);
-void wordReadCharacters(const WordSource& source);
+void wordReadSections(WordDocument& document, const WordSource& source);
+void wordReadParagraphs(WordDocument& document, const WordSource& source);
+void wordReadCharacters(WordDocument& document, const WordSource& source);
 
-void wordReadSectionsDos(const WordSource& source);
-void wordReadParagraphsDos(const WordSource& source);
-void wordReadCharactersDos(const WordSource& source);
+void wordReadSectionsDos(WordDocument& document, const WordSource& source);
+void wordReadParagraphsDos(WordDocument& document, const WordSource& source);
+void wordReadCharactersDos(WordDocument& document, const WordSource& source);

@@ -1,17 +1,16 @@
 // Sections, paragraphs, table rows and character runs from Word 1 to Word 97.
 #include "worddoc/formatting/property_readers.h"
 
+#include "worddoc/formatting/modifier_walk.h"
+#include "worddoc/formatting/modifiers.h"
 #include "worddoc/formatting/property_page.h"
-#include "worddoc/formatting/style_sheet.h"
-#include "worddoc/storage/data_blocks.h"
-#include "worddoc/storage/piece_table.h"
 
 namespace {
 
-// A fast save may change the look of a whole piece: by a group of modifiers, or by one in the code of Word 6.
-WordVersion codeOfPiece(WordVersion version, uint16_t pieceModifier)
+const WordPieceChange* changeOfPiece(WordDocument& document, uint16_t modifier)
 {
-    return pieceModifier & 1 ? version : Word6;
+    const WordPieceChange* change = wordGetModifierList(document, modifier);
+    return change && document.budget.take(change->modifiers.size()) ? change : nullptr;
 }
 
 // -- sections ---------------------------------------------------------------------------------------------------------
@@ -61,10 +60,26 @@ ParagraphBlock parseParagraphBlock(WordVersion version, WordBytes block)
     return {content.u16(0), content.from(2)};
 }
 
+// Modifiers that are too long for a page, such as those of a row with many columns, lie in the stream of pictures; then
+// the page has only their place.
+std::vector<uint8_t> modifiersStoredElsewhere(WordDocument& document, const WordSource& source, WordBytes modifiers)
+{
+    for (WordModifierWalk walk(source.version, modifiers); walk.next();) {
+        if (walk.meaning() != WordModifier::StoredElsewhere)
+            continue;
+        const uint64_t offset = walk.operand().u32(0);
+        const auto length = source.data.readTable(offset, 2);
+        if (!length || !document.budget.take(WordBytes(*length).u16(0)))
+            break;
+        return source.data.readTable(offset + 2, WordBytes(*length).u16(0)).value_or(std::vector<uint8_t>());
+    }
+    return {};
+}
+
 // A row is a series of paragraphs in a table, the last of which is only a mark and carries the columns.
 class RowCollector {
 public:
-    explicit RowCollector(WordVersion version) : _version(version) {}
+    RowCollector(WordFormatRecords& records, WordVersion version) : _records(records), _version(version) {}
 
     void addParagraph(uint32_t position, WordBytes modifiers)
     {
@@ -78,7 +93,7 @@ public:
         case WordRowKind::RowEnd:
             // Before Word 6 a paragraph end stands before the mark.
             _row.end = _version < Word6 ? position + 1 : position;
-            wordAddRow(_row);
+            wordAddRow(_records, _row);
             _row = {};
             break;
         case WordRowKind::NotInTable:
@@ -89,57 +104,62 @@ public:
     }
 
 private:
+    WordFormatRecords& _records;
     WordVersion _version;
     WordRowInfo _row;
 };
 
 // -- characters -------------------------------------------------------------------------------------------------------
 
-void addCharacterRun(WordVersion version, uint32_t position, uint16_t styleIndex, const WordRunPart& part)
+void addCharacterRun(WordDocument& document, WordVersion version, uint32_t position, uint16_t styleIndex,
+                     const WordRunPart& part)
 {
     const WordBytes modifiers = part.block.part(1, part.block.u8(0));
-    WordCharacterInfo character = wordGetStyleCharacter(styleIndex);
-    wordApplyCharacterModifiers(version, styleIndex, modifiers, character);
-    wordApplyCharacterModifiers(codeOfPiece(version, part.pieceModifier), styleIndex,
-                                wordGetModifierList(part.pieceModifier), character);
+    WordCharacterInfo character = wordGetStyleCharacter(document.styles, styleIndex);
+    wordApplyCharacterModifiers(document, version, styleIndex, modifiers, character);
+    if (const WordPieceChange* change = changeOfPiece(document, part.pieceModifier))
+        wordApplyCharacterModifiers(document, change->version, styleIndex, change->modifiers, character);
     character.position = position;
-    wordAddCharacter(character);
+    wordAddCharacter(document.records, character);
 
     if (const uint32_t location = wordPictureLocation(version, modifiers); location != kWordNoOffset)
-        wordAddPictureRef({position, wordDataOffsetToFile(location)});
+        wordAddPictureRef(document.records, {position, wordDataOffsetToFile(document.data, location)});
 }
 
 } // namespace
 
-void wordReadSections(const WordSource& source)
+void wordReadSections(WordDocument& document, const WordSource& source)
 {
     const SectionLayout layout = source.pick(kSections2, kSections6, kSections8);
     const std::vector<uint8_t> bytes = source.tableAt(layout.tableField);
     const WordPositionTable table(bytes, layout.entrySize);
     for (uint32_t i = 0; i < table.count(); ++i)
         if (const auto section = readSection(source, table.entry(i).u32(2), layout.lengthSize))
-            wordAddSection(*section, source.textStart() + table.position(i));
+            wordAddSection(document.records, *section, source.textStart() + table.position(i));
 }
 
-void wordReadParagraphs(const WordSource& source)
+void wordReadParagraphs(WordDocument& document, const WordSource& source)
 {
-    RowCollector rows(source.version);
-    wordReadParagraphRuns(source).forEachParagraph([&](uint32_t position, const WordRunPart& end) {
-        const ParagraphBlock block = parseParagraphBlock(source.version, end.block);
-        WordParagraphInfo paragraph = wordGetStyleParagraph(block.styleIndex);
-        wordApplyParagraphModifiers(source.version, block.modifiers, paragraph);
-        wordApplyParagraphModifiers(codeOfPiece(source.version, end.pieceModifier),
-                                    wordGetModifierList(end.pieceModifier), paragraph);
+    RowCollector rows(document.records, source.version);
+    wordReadParagraphRuns(source).forEachParagraph(document, [&](uint32_t position, const WordRunPart& end) {
+        ParagraphBlock block = parseParagraphBlock(source.version, end.block);
+        const std::vector<uint8_t> elsewhere = modifiersStoredElsewhere(document, source, block.modifiers);
+        if (!elsewhere.empty())
+            block.modifiers = elsewhere;
+        WordParagraphInfo paragraph = wordGetStyleParagraph(document.styles, block.styleIndex);
+        wordApplyParagraphModifiers(document, source.version, block.modifiers, paragraph);
+        if (const WordPieceChange* change = changeOfPiece(document, end.pieceModifier))
+            wordApplyParagraphModifiers(document, change->version, change->modifiers, paragraph);
         paragraph.position = position;
-        wordAddParagraph(paragraph);
+        wordAddParagraph(document.records, paragraph);
         rows.addParagraph(position, block.modifiers);
     });
 }
 
-void wordReadCharacters(const WordSource& source)
+void wordReadCharacters(WordDocument& document, const WordSource& source)
 {
     wordReadCharacterRuns(source).forEachCharacterRun(
-        [&](uint32_t position, uint16_t styleIndex, const WordRunPart& part) {
-            addCharacterRun(source.version, position, styleIndex, part);
+        document, [&](uint32_t position, uint16_t styleIndex, const WordRunPart& part) {
+            addCharacterRun(document, source.version, position, styleIndex, part);
         });
 }

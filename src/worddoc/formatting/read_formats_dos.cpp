@@ -107,7 +107,7 @@ WordSectionInfo readSection(const WordSource& source, uint32_t offset, uint32_t 
 
 } // namespace
 
-void wordReadSectionsDos(const WordSource& source)
+void wordReadSectionsDos(WordDocument& document, const WordSource& source)
 {
     constexpr uint32_t kEntrySize = 10;
     if (source.header.u16(kSectionPageField) == source.header.u16(kPageAfterSectionsField))
@@ -120,27 +120,28 @@ void wordReadSectionsDos(const WordSource& source)
     if (!table)
         return;
     for (WordBytes entry = *table; entry.size() > 0; entry = entry.from(kEntrySize))
-        wordAddSection(readSection(source, entry.u32(6), tableOffset), source.textStart() + entry.u32(0));
+        wordAddSection(document.records, readSection(source, entry.u32(6), tableOffset),
+                       source.textStart() + entry.u32(0));
 }
 
-void wordReadParagraphsDos(const WordSource& source)
+void wordReadParagraphsDos(WordDocument& document, const WordSource& source)
 {
     const uint32_t first = source.header.u16(kParagraphPageField);
     WordRunList runs = readPages(source, first, source.header.u16(kFootnotePageField));
-    runs.forEachParagraph([](uint32_t position, const WordRunPart& end) {
+    runs.forEachParagraph(document, [&](uint32_t position, const WordRunPart& end) {
         WordParagraphInfo paragraph = parseParagraph(end.block);
         paragraph.position = position;
-        wordAddParagraph(paragraph);
+        wordAddParagraph(document.records, paragraph);
     });
 }
 
-void wordReadCharactersDos(const WordSource& source)
+void wordReadCharactersDos(WordDocument& document, const WordSource& source)
 {
     const uint64_t first = (uint64_t(source.header.u32(kTextEndField)) + kPageSize - 1) / kPageSize;
     WordRunList runs = readPages(source, first, source.header.u16(kParagraphPageField));
-    runs.forEachCharacterRun([](uint32_t position, uint16_t, const WordRunPart& part) {
+    runs.forEachCharacterRun(document, [&](uint32_t position, uint16_t, const WordRunPart& part) {
         WordCharacterInfo character = parseCharacter(part.block);
         character.position = position;
-        wordAddCharacter(character);
+        wordAddCharacter(document.records, character);
     });
 }

@@ -1,7 +1,7 @@
 // The stylesheets. A style stores only how it differs from its base, which may stand before or behind it.
 #include "worddoc/formatting/property_readers.h"
 
-#include "worddoc/formatting/style_sheet.h"
+#include "worddoc/formatting/modifiers.h"
 
 namespace {
 
@@ -13,25 +13,36 @@ struct StyleDifference {
     WordBytes character;
 };
 
-// False while its base is not there.
-bool addStyle(WordVersion version, const StyleDifference& difference, const WordStyle& defaults)
+// Some files name a character style as the base, from which a paragraph has nothing to inherit.
+bool hasBase(const WordStyleSheet& sheet, uint16_t baseIndex)
 {
-    const WordStyle* base = wordMeansNoStyle(difference.baseIndex) ? &defaults : wordFindStyle(difference.baseIndex);
+    return !wordMeansNoStyle(baseIndex) && !wordFindCharacterStyle(sheet, baseIndex);
+}
+
+// False while its base is not there.
+bool addStyle(WordDocument& document, WordVersion version, const StyleDifference& difference, const WordStyle& defaults)
+{
+    const WordStyle* base = hasBase(document.styles, difference.baseIndex)
+                                ? wordFindStyle(document.styles, difference.baseIndex)
+                                : &defaults;
     if (!base)
         return false;
     WordStyle style = *base;
     style.paragraph.styleIndex = difference.styleIndex;
     style.paragraph.nextStyleIndex = difference.nextIndex;
-    wordApplyParagraphModifiers(version, difference.paragraph, style.paragraph);
-    wordApplyCharacterModifiers(version, kWordNoStyle, difference.character, style.character);
-    wordAddStyle(style);
+    wordApplyParagraphModifiers(document, version, difference.paragraph, style.paragraph);
+    wordApplyCharacterModifiers(document, version, kWordNoStyle, difference.character, style.character);
+    wordAddStyle(document.styles, style);
     return true;
 }
 
 // Styles whose base is missing, or is built on themselves, are left out.
-void addStyles(WordVersion version, std::vector<StyleDifference> waiting, const WordStyle& defaults)
+void addStyles(WordDocument& document, WordVersion version, std::vector<StyleDifference> waiting,
+               const WordStyle& defaults)
 {
-    const auto add = [&](const StyleDifference& difference) { return addStyle(version, difference, defaults); };
+    const auto add = [&](const StyleDifference& difference) {
+        return addStyle(document, version, difference, defaults);
+    };
     while (std::erase_if(waiting, add) > 0) {
     }
 }
@@ -159,7 +170,7 @@ WordStyle builtInStyle(uint8_t code, uint8_t nextCode)
 
 } // namespace
 
-void wordReadStyleSheet6(const WordSource& source)
+void wordReadStyleSheet6(WordDocument& document, const WordSource& source)
 {
     const std::vector<uint8_t> bytes = source.tableAt(source.version == Word97 ? kStyleSheetField8 : kStyleSheetField6);
     const WordBytes sheet = bytes;
@@ -172,17 +183,18 @@ void wordReadStyleSheet6(const WordSource& source)
             parseDescription(source.version, lengthPrefixed(rest), sheet.u16(kFixedPartSizeField));
         const WordBytes first = style.firstBlock;
         if (style.kind == StyleKind::Character)
-            wordAddCharacterStyle(uint16_t(i), {style.baseIndex, first.part(0, kMaxRunModifiers).copy()});
+            document.styles.characterStyles.try_emplace(
+                uint16_t(i), WordCharacterStyle{style.baseIndex, first.part(0, kMaxRunModifiers).copy()});
         else if (style.kind == StyleKind::Paragraph && first.size() >= 2)
             differences.push_back({first.u16(0), style.baseIndex, style.nextIndex, first.from(2), style.secondBlock});
     }
 
     WordStyle defaults;
     defaults.character.setFont(sheet.u16(kDefaultFontField));
-    addStyles(source.version, std::move(differences), defaults);
+    addStyles(document, source.version, std::move(differences), defaults);
 }
 
-void wordReadStyleSheet2(const WordSource& source)
+void wordReadStyleSheet2(WordDocument& document, const WordSource& source)
 {
     const std::vector<uint8_t> bytes = source.tableAt(kStyleSheetField2);
     const WordBytes sheet = bytes;
@@ -203,7 +215,7 @@ void wordReadStyleSheet2(const WordSource& source)
             differences.push_back({wordStyleOfCode2(code), wordStyleOfCode2(links.u8(2 * i + 1)),
                                    wordStyleOfCode2(nextCode), paragraph->from(kStyleAndHeightSize), *character});
         else if (isUsed)
-            wordAddStyle(builtInStyle(code, nextCode));
+            wordAddStyle(document.styles, builtInStyle(code, nextCode));
     }
-    addStyles(source.version, std::move(differences), {});
+    addStyles(document, source.version, std::move(differences), {});
 }

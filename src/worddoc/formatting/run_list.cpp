@@ -2,8 +2,7 @@
 
 #include <utility>
 
-#include "worddoc/formatting/format_records.h"
-#include "worddoc/storage/text_blocks.h"
+#include "worddoc/word_document.h"
 
 WordBytes WordRunList::keepPage(std::vector<uint8_t> page)
 {
@@ -17,16 +16,15 @@ void WordRunList::bringIntoOrder()
     std::ranges::stable_sort(_runs, {}, &WordPropertyRun::start);
     for (size_t i = 1; i < _runs.size(); ++i)
         _runs[i - 1].end = _runs[i].start;
-    if (!_runs.empty())
-        _runs.back().end = std::max(_runs.back().start, _runs.back().end);
+    std::erase_if(_runs, [](const WordPropertyRun& run) { return run.start >= run.end; });
 }
 
 template <class Visitor>
-void WordRunList::forEachPart(Visitor visit)
+void WordRunList::forEachPart(const WordDocument& document, Visitor visit)
 {
     bringIntoOrder();
     for (const WordTextKind kind : kWordShownTextKinds) {
-        const std::span<const WordTextBlock> blocks = wordTextBlocks(kind);
+        const std::span<const WordTextBlock> blocks = wordTextBlocks(document, kind);
         for (const WordTextBlock& block : blocks) {
             const uint32_t blockEnd = block.streamOffset + block.length;
             const auto toFile = [&](uint32_t streamOffset) {
@@ -45,10 +43,11 @@ void WordRunList::forEachPart(Visitor visit)
     }
 }
 
-void WordRunList::forEachParagraph(const std::function<void(uint32_t position, const WordRunPart& end)>& visit)
+void WordRunList::forEachParagraph(const WordDocument& document,
+                                   const std::function<void(uint32_t position, const WordRunPart& end)>& visit)
 {
     uint32_t position = kWordNoOffset;
-    forEachPart([&](const WordRunPart& part) {
+    forEachPart(document, [&](const WordRunPart& part) {
         if (position == kWordNoOffset)
             position = part.position;
         if (part.endsRun)
@@ -57,15 +56,19 @@ void WordRunList::forEachParagraph(const std::function<void(uint32_t position, c
 }
 
 void WordRunList::forEachCharacterRun(
+    const WordDocument& document,
     const std::function<void(uint32_t position, uint16_t styleIndex, const WordRunPart& part)>& visit)
 {
-    const WordParagraphInfo* next = wordNextParagraph(nullptr);
+    const std::vector<WordParagraphInfo>& paragraphs = document.records.paragraphs;
+    auto next = paragraphs.begin();
     uint16_t styleIndex = 0;
-    forEachPart([&](const WordRunPart& part) {
-        const auto beginsInPart = [&] { return next && next->position >= part.position && next->position < part.end; };
+    forEachPart(document, [&](const WordRunPart& part) {
+        const auto beginsInPart = [&] {
+            return next != paragraphs.end() && next->position >= part.position && next->position < part.end;
+        };
         if (!beginsInPart() || next->position > part.position)
             visit(part.position, styleIndex, part);
-        for (; beginsInPart(); next = wordNextParagraph(next)) {
+        for (; beginsInPart(); ++next) {
             styleIndex = next->styleIndex;
             visit(next->position, styleIndex, part);
         }

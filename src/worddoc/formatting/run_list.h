@@ -6,6 +6,8 @@
 
 #include "worddoc/word_bytes.h"
 
+struct WordDocument;
+
 struct WordPropertyRun {
     uint32_t start; // stream offsets
     uint32_t end;
@@ -28,16 +30,18 @@ public:
     void add(const WordPropertyRun& run) { _runs.push_back(run); }
 
     // Of runs of paragraphs. A paragraph looks as the run says that holds its end.
-    void forEachParagraph(const std::function<void(uint32_t position, const WordRunPart& end)>& visit);
+    void forEachParagraph(const WordDocument& document,
+                          const std::function<void(uint32_t position, const WordRunPart& end)>& visit);
     // Of runs of characters, once the records of the paragraphs are there: the conversion falls back on the style of
     // each, so a run begins again there, too.
     void forEachCharacterRun(
+        const WordDocument& document,
         const std::function<void(uint32_t position, uint16_t styleIndex, const WordRunPart& part)>& visit);
 
 private:
     void bringIntoOrder();
     template <class Visitor>
-    void forEachPart(Visitor visit);
+    void forEachPart(const WordDocument& document, Visitor visit);
 
     std::vector<std::vector<uint8_t>> _pages;
     std::vector<WordPropertyRun> _runs;

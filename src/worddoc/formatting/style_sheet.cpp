@@ -1,13 +1,6 @@
 #include "worddoc/formatting/style_sheet.h"
 
-#include <map>
-
 namespace {
-
-using WordStyleSheet = std::map<uint16_t, WordStyle>;
-
-WordStyleSheet styleSheet;
-std::map<uint16_t, WordCharacterStyle> characterStyles;
 
 template <class Style>
 const Style* find(const std::map<uint16_t, Style>& styles, uint16_t index)
@@ -18,42 +11,31 @@ const Style* find(const std::map<uint16_t, Style>& styles, uint16_t index)
 
 } // namespace
 
-void wordAddStyle(const WordStyle& style)
+void wordAddStyle(WordStyleSheet& sheet, const WordStyle& style)
 {
     if (!wordMeansNoStyle(style.paragraph.styleIndex))
-        styleSheet.try_emplace(style.paragraph.styleIndex, style);
+        sheet.styles.try_emplace(style.paragraph.styleIndex, style);
 }
 
-const WordStyle* wordFindStyle(uint16_t styleIndex)
+const WordStyle* wordFindStyle(const WordStyleSheet& sheet, uint16_t styleIndex)
 {
-    return find(styleSheet, styleIndex);
+    return find(sheet.styles, styleIndex);
 }
 
-void wordAddCharacterStyle(uint16_t styleIndex, const WordCharacterStyle& style)
+const WordCharacterStyle* wordFindCharacterStyle(const WordStyleSheet& sheet, uint16_t styleIndex)
 {
-    characterStyles.try_emplace(styleIndex, style);
+    return find(sheet.characterStyles, styleIndex);
 }
 
-const WordCharacterStyle* wordFindCharacterStyle(uint16_t styleIndex)
+WordParagraphInfo wordGetStyleParagraph(const WordStyleSheet& sheet, uint16_t styleIndex)
 {
-    return find(characterStyles, styleIndex);
-}
-
-void wordFreeStyleSheet()
-{
-    styleSheet.clear();
-    characterStyles.clear();
-}
-
-WordParagraphInfo wordGetStyleParagraph(uint16_t styleIndex)
-{
-    const WordStyle* style = wordFindStyle(styleIndex);
+    const WordStyle* style = wordFindStyle(sheet, styleIndex);
     return style ? style->paragraph : WordParagraphInfo{.styleIndex = styleIndex};
 }
 
-WordCharacterInfo wordGetStyleCharacter(uint16_t styleIndex)
+WordCharacterInfo wordGetStyleCharacter(const WordStyleSheet& sheet, uint16_t styleIndex)
 {
-    const WordStyle* style = wordFindStyle(styleIndex);
+    const WordStyle* style = wordFindStyle(sheet, styleIndex);
     return style ? style->character : WordCharacterInfo();
 }
 

@@ -1,6 +1,8 @@
 // The document's styles, each complete with what it inherits. Every paragraph and every run starts from one of them.
 #pragma once
 
+#include <map>
+
 #include "worddoc/formatting/format_records.h"
 
 struct WordStyle {
@@ -14,16 +16,19 @@ struct WordCharacterStyle {
     std::vector<uint8_t> modifiers;
 };
 
+struct WordStyleSheet {
+    std::map<uint16_t, WordStyle> styles; // these two by index
+    std::map<uint16_t, WordCharacterStyle> characterStyles;
+};
+
 // A second style of the same index is ignored, and so is one whose index means "none".
-void wordAddStyle(const WordStyle& style);
-const WordStyle* wordFindStyle(uint16_t styleIndex);
-void wordAddCharacterStyle(uint16_t styleIndex, const WordCharacterStyle& style);
-const WordCharacterStyle* wordFindCharacterStyle(uint16_t styleIndex);
-void wordFreeStyleSheet();
+void wordAddStyle(WordStyleSheet& sheet, const WordStyle& style);
+const WordStyle* wordFindStyle(const WordStyleSheet& sheet, uint16_t styleIndex);
+const WordCharacterStyle* wordFindCharacterStyle(const WordStyleSheet& sheet, uint16_t styleIndex);
 
 // The defaults for a style that is not there.
-WordParagraphInfo wordGetStyleParagraph(uint16_t styleIndex);
-WordCharacterInfo wordGetStyleCharacter(uint16_t styleIndex);
+WordParagraphInfo wordGetStyleParagraph(const WordStyleSheet& sheet, uint16_t styleIndex);
+WordCharacterInfo wordGetStyleCharacter(const WordStyleSheet& sheet, uint16_t styleIndex);
 
 // As a style's base, these say that it has none.
 constexpr bool wordMeansNoStyle(uint16_t styleIndex)

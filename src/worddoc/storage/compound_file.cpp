@@ -8,6 +8,7 @@
 #include <climits>
 #include <string>
 
+#include "stream/encoding/ascii_chars.h"
 #include "worddoc/word_output.h"
 #include "worddoc/word_reader.h"
 
@@ -268,11 +269,12 @@ bool CompoundFileReader::hasWordDocument() const
     return false;
 }
 
-// Deeper in the tree lie the streams of embedded documents, under the same names.
+// Deeper in the tree lie the streams of embedded documents, under the same names. Some programs write them in capitals.
 const WordPpsEntry* CompoundFileReader::findStream(std::string_view name) const
 {
     const auto found = std::ranges::find_if(_entries, [&](const WordPpsEntry& entry) {
-        return entry.level == 1 && entry.type == EntryType::Stream && entry.size > 0 && entry.name == name;
+        return entry.level == 1 && entry.type == EntryType::Stream && entry.size > 0 &&
+               equalIgnoringCase(entry.name, name);
     });
     return found == _entries.end() ? nullptr : &*found;
 }

@@ -1,27 +1,16 @@
 #include "worddoc/storage/data_blocks.h"
 
-#include "worddoc/storage/file_window.h"
-#include "worddoc/word_reader.h"
+#include "worddoc/word_document.h"
 
-namespace {
-
-struct DataCursor {
-    size_t block = 0;
-    uint32_t offset = 0; // always inside the block
-    WordFileWindow window;
-};
-
-std::vector<WordDataBlock> blocks;
-DataCursor cursor;
-
-} // namespace
-
-bool wordAddDataBlock(const WordDataBlock& block)
+bool wordAddDataBlock(WordData& data, const WordDataBlock& block)
 {
     if (block.fileOffset == kWordNoOffset || block.dataPosition == kWordNoOffset || block.length == 0) {
         wordErrorMessage("Software (datablock) error");
         return false;
     }
+    constexpr uint64_t kMaxReuse = 4;
+    std::vector<WordDataBlock>& blocks = data.blocks;
+    data.unreadBytes += kMaxReuse * block.length;
     WordDataBlock* last = blocks.empty() ? nullptr : &blocks.back();
     if (last && block.fileOffset == last->fileOffset + last->length &&
         block.dataPosition == last->dataPosition + last->length)
@@ -31,22 +20,18 @@ bool wordAddDataBlock(const WordDataBlock& block)
     return true;
 }
 
-void wordFreeDataBlocks()
+uint32_t wordDataOffsetToFile(const WordData& data, uint32_t dataPosition)
 {
-    blocks = std::vector<WordDataBlock>();
-    cursor = {};
-}
-
-uint32_t wordDataOffsetToFile(uint32_t dataPosition)
-{
-    for (const WordDataBlock& block : blocks)
+    for (const WordDataBlock& block : data.blocks)
         if (const uint32_t inside = dataPosition - block.dataPosition; inside < block.length)
             return block.fileOffset + inside;
     return kWordNoOffset;
 }
 
-bool wordReadBlockAt(uint32_t fileOffset)
+bool wordReadBlockAt(WordData& data, uint32_t fileOffset)
 {
+    const std::vector<WordDataBlock>& blocks = data.blocks;
+    WordData::Cursor& cursor = data.cursor;
     for (cursor.block = 0; cursor.block < blocks.size(); ++cursor.block) {
         cursor.offset = fileOffset - blocks[cursor.block].fileOffset;
         if (cursor.offset < blocks[cursor.block].length)
@@ -55,18 +40,24 @@ bool wordReadBlockAt(uint32_t fileOffset)
     return false;
 }
 
-int wordNextTextByte(WordFile& file)
+int wordNextTextByte(WordDocument& document)
 {
-    if (cursor.block >= blocks.size())
+    WordData& data = document.data;
+    WordData::Cursor& cursor = data.cursor;
+    if (cursor.block >= data.blocks.size() || data.unreadBytes == 0)
         return -1;
-    const WordDataBlock& block = blocks[cursor.block];
-    const int byte = cursor.window.byteAt(file, block.fileOffset + cursor.offset, block.length - cursor.offset);
-    wordSkipData(1);
+    --data.unreadBytes;
+    const WordDataBlock& block = data.blocks[cursor.block];
+    const int byte =
+        cursor.window.byteAt(document.file, block.fileOffset + cursor.offset, block.length - cursor.offset);
+    wordSkipData(data, 1);
     return byte;
 }
 
-uint32_t wordSkipData(uint32_t count)
+uint32_t wordSkipData(WordData& data, uint32_t count)
 {
+    const std::vector<WordDataBlock>& blocks = data.blocks;
+    WordData::Cursor& cursor = data.cursor;
     uint32_t skipped = 0;
     while (skipped < count && cursor.block < blocks.size()) {
         const uint32_t step = std::min(count - skipped, blocks[cursor.block].length - cursor.offset);

@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
-#include "worddoc/storage/data_blocks.h"
+#include "worddoc/word_document.h"
 
 class WordPictureBytes {
 public:
-    explicit WordPictureBytes(WordFile& file) : _file(file) {}
+    explicit WordPictureBytes(WordDocument& document) : _document(document) {}
 
     void setLength(uint32_t length) { _length = length; }
     uint32_t position() const { return _position; }
@@ -16,7 +16,7 @@ public:
 
     uint8_t u8()
     {
-        const int byte = take(1) ? wordNextTextByte(_file) : -1;
+        const int byte = take(1) ? wordNextTextByte(_document) : -1;
         _failed = byte < 0;
         return uint8_t(std::max(byte, 0));
     }
@@ -33,7 +33,7 @@ public:
     uint16_t u16BigEndian() { return __builtin_bswap16(u16()); }
     uint32_t u32BigEndian() { return __builtin_bswap32(u32()); }
 
-    void skip(int64_t count) { _failed = !take(count) || wordSkipData(uint32_t(count)) != count; }
+    void skip(int64_t count) { _failed = !take(count) || wordSkipData(_document.data, uint32_t(count)) != count; }
     void skipTo(int64_t position) { skip(position - _position); }
 
 private:
@@ -45,7 +45,7 @@ private:
         return true;
     }
 
-    WordFile& _file;
+    WordDocument& _document;
     uint32_t _length = UINT32_MAX;
     uint32_t _position = 0;
     bool _failed = false;

@@ -3,7 +3,6 @@
 #include "worddoc/storage/picture_header.h"
 
 #include "worddoc/storage/bitmap_headers.h"
-#include "worddoc/word_reader.h"
 
 namespace {
 
@@ -130,16 +129,16 @@ bool readShownSize(WordPictureBytes& bytes, WordPictureInfo& picture)
     return width >= kOneMillimetre && height >= kOneMillimetre;
 }
 
-void fitToPage(WordPictureInfo& picture)
+void fitToPage(const WordReaderOptions& options, WordPictureInfo& picture)
 {
-    const double maxWidth = wordGetOptions().pageWidth - kHorizontalMargins;
-    const double maxHeight = wordGetOptions().pageHeight - kVerticalMargins;
+    const double maxWidth = options.pageWidth - kHorizontalMargins;
+    const double maxHeight = options.pageHeight - kVerticalMargins;
     const double factor = std::min({1.0, maxWidth / picture.width, maxHeight / picture.height});
     picture.width = int32_t(picture.width * factor);
     picture.height = int32_t(picture.height * factor);
 }
 
-bool readHeaders(WordPictureBytes& bytes, WordPictureInfo& picture)
+bool readHeaders(const WordReaderOptions& options, WordPictureBytes& bytes, WordPictureInfo& picture)
 {
     picture.length = bytes.u32();
     bytes.setLength(picture.length);
@@ -148,7 +147,7 @@ bool readHeaders(WordPictureBytes& bytes, WordPictureInfo& picture)
     bytes.skipTo(kShownSizeField);
     if (picture.length < kMinLength || !readShownSize(bytes, picture))
         return false;
-    fitToPage(picture);
+    fitToPage(options, picture);
 
     bytes.skipTo(headerSize);
     picture.kind = findImage(bytes, mappingMode);
@@ -158,11 +157,11 @@ bool readHeaders(WordPictureBytes& bytes, WordPictureInfo& picture)
 
 } // namespace
 
-WordPictureResult wordReadPictureInfo(WordFile& file, uint32_t dataOffset, WordPictureInfo& picture)
+WordPictureResult wordReadPictureInfo(WordDocument& document, uint32_t dataOffset, WordPictureInfo& picture)
 {
     picture = {};
-    WordPictureBytes bytes(file);
-    if (!wordReadBlockAt(dataOffset) || !readHeaders(bytes, picture))
+    WordPictureBytes bytes(document);
+    if (!wordReadBlockAt(document.data, dataOffset) || !readHeaders(document.options, bytes, picture))
         return WordPictureResult::Unreadable;
     return wordReadBitmapHeader(bytes, picture) ? WordPictureResult::Bitmap : WordPictureResult::Unsupported;
 }

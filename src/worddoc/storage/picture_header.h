@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-struct WordFile;
+struct WordDocument;
 
 enum class WordPictureKind { Unknown, External, Emf, Wmf, Pict, Jpeg, Png, Dib };
 enum class WordCompression { Unknown, None, Rle4, Rle8, Jpeg, Png };
@@ -35,4 +35,4 @@ enum class WordPictureResult {
     Bitmap,
 };
 
-WordPictureResult wordReadPictureInfo(WordFile& file, uint32_t dataOffset, WordPictureInfo& picture);
+WordPictureResult wordReadPictureInfo(WordDocument& document, uint32_t dataOffset, WordPictureInfo& picture);

@@ -3,10 +3,8 @@
 // 16 bits of flags, the stream offset of the piece's text and its modifier value.
 #include "worddoc/storage/piece_table.h"
 
-#include <array>
-
-#include "worddoc/storage/data_blocks.h"
-#include "worddoc/storage/text_blocks.h"
+#include "worddoc/formatting/modifiers.h"
+#include "worddoc/word_document.h"
 
 namespace {
 
@@ -24,14 +22,10 @@ struct Piece {
     uint16_t modifier;
 };
 
-using WordModifierList = std::vector<std::vector<uint8_t>>;
-
 struct ComplexPart {
-    WordModifierList modifiers;
+    std::vector<std::vector<uint8_t>> modifiers; // the groups
     std::vector<Piece> pieces;
 };
-
-WordModifierList modifierList;
 
 bool readPieces(const WordSource& source, WordBytes entry, std::vector<Piece>& pieces)
 {
@@ -77,75 +71,80 @@ std::optional<ComplexPart> readComplexPart(const WordSource& source)
     return part;
 }
 
-template <class AddPiece>
-bool readPieceTable(const WordSource& source, AddPiece addPiece)
+// An odd value numbers a group of the complex part; an even one is itself a modifier in the code of Word 6: seven bits
+// of code, an operand.
+WordPieceChange changeBehind(uint16_t value, WordVersion version, const ComplexPart& part)
 {
-    std::optional<ComplexPart> part = readComplexPart(source);
+    if (value % 2 == 0)
+        return {Word6, {uint8_t((value & 0xFF) >> 1), uint8_t(value >> 8)}};
+    if (value / 2u >= part.modifiers.size())
+        return {version, {}};
+    const std::vector<uint8_t>& group = part.modifiers[value / 2];
+    WordRowInfo row;
+    return {version, group, wordApplyRowModifiers(version, group, row) == WordRowKind::RowEnd};
+}
+
+template <class AddPiece>
+bool readPieceTable(WordDocument& document, const WordSource& source, AddPiece addPiece)
+{
+    const std::optional<ComplexPart> part = readComplexPart(source);
     if (!part)
         return false;
-    modifierList = std::move(part->modifiers);
+    for (const Piece& piece : part->pieces)
+        if (piece.modifier != 0 && !document.pieceChanges.contains(piece.modifier))
+            document.pieceChanges.emplace(piece.modifier, changeBehind(piece.modifier, source.version, *part));
     return std::ranges::all_of(part->pieces, addPiece);
 }
 
 } // namespace
 
-bool wordAddTextChain(const WordStream& stream, uint32_t streamOffset, uint64_t characters, bool twoByte,
-                      uint16_t modifier)
+bool wordAddTextChain(WordDocument& document, const WordStream& stream, uint32_t streamOffset, uint64_t characters,
+                      bool twoByte, uint16_t modifier)
 {
     if (characters == 0)
         return true;
     const auto extents = stream.locate(streamOffset, twoByte ? 2 * characters : characters);
     return extents && std::ranges::all_of(*extents, [&](const WordExtent& extent) {
-               return wordAddTextBlock({extent.fileOffset, extent.streamOffset, extent.length, twoByte, modifier});
+               return wordAddTextBlock(document,
+                                       {extent.fileOffset, extent.streamOffset, extent.length, twoByte, modifier});
            });
 }
 
-bool wordAddDataChain(const WordStream& stream, uint32_t dataPosition, uint32_t length)
+bool wordAddDataChain(WordData& data, const WordStream& stream, uint32_t dataPosition, uint32_t length)
 {
     const auto extents = stream.locate(dataPosition, length);
-    return extents && std::ranges::all_of(*extents, [](const WordExtent& extent) {
-               return wordAddDataBlock({extent.fileOffset, extent.streamOffset, extent.length});
+    return extents && std::ranges::all_of(*extents, [&](const WordExtent& extent) {
+               return wordAddDataBlock(data, {extent.fileOffset, extent.streamOffset, extent.length});
            });
 }
 
-bool wordReadPieceTable6(const WordSource& source, bool twoByte)
+bool wordReadPieceTable6(WordDocument& document, const WordSource& source, bool twoByte)
 {
-    return readPieceTable(source, [&](const Piece& piece) {
-        return wordAddTextChain(source.document, piece.streamOffset, piece.characters, twoByte, piece.modifier);
+    return readPieceTable(document, source, [&](const Piece& piece) {
+        return wordAddTextChain(document, source.document, piece.streamOffset, piece.characters, twoByte,
+                                piece.modifier);
     });
 }
 
-bool wordReadPieceTable8(const WordSource& source)
+bool wordReadPieceTable8(WordDocument& document, const WordSource& source)
 {
-    return readPieceTable(source, [&](const Piece& piece) {
+    return readPieceTable(document, source, [&](const Piece& piece) {
         const bool twoByte = !(piece.streamOffset & kOneByteMark);
         const uint32_t offset = twoByte ? piece.streamOffset : (piece.streamOffset & ~kOneByteMark) / 2;
-        return wordAddTextChain(source.document, offset, piece.characters, twoByte, piece.modifier);
+        return wordAddTextChain(document, source.document, offset, piece.characters, twoByte, piece.modifier);
     });
 }
 
-bool wordAddFastSavedData(const WordSource& source)
+bool wordAddFastSavedData(WordData& data, const WordSource& source)
 {
     const std::optional<ComplexPart> part = readComplexPart(source);
     return part && std::ranges::all_of(part->pieces, [&](const Piece& piece) {
-               return wordAddDataChain(source.document, piece.streamOffset, piece.characters);
+               return wordAddDataChain(data, source.document, piece.streamOffset, piece.characters);
            });
 }
 
-// An odd value numbers a group of the complex part; an even one is itself a modifier: seven bits of code, an operand.
-WordBytes wordGetModifierList(uint16_t value)
+const WordPieceChange* wordGetModifierList(const WordDocument& document, uint16_t value)
 {
-    if (value == 0)
-        return {};
-    if (value & 1)
-        return value / 2u < modifierList.size() ? WordBytes(modifierList[value / 2]) : WordBytes();
-
-    static std::array<uint8_t, 2> single;
-    single = {uint8_t((value & 0xFF) >> 1), uint8_t(value >> 8)};
-    return WordBytes(single);
-}
-
-void wordFreeModifierLists()
-{
-    modifierList = WordModifierList();
+    const auto found = value == 0 ? document.pieceChanges.end() : document.pieceChanges.find(value);
+    return found == document.pieceChanges.end() ? nullptr : &found->second;
 }

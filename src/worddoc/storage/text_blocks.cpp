@@ -3,28 +3,15 @@
 #include <string_view>
 #include <utility>
 
-#include "worddoc/storage/file_window.h"
-#include "worddoc/word_reader.h"
+#include "worddoc/word_document.h"
 
 namespace {
 
 constexpr uint16_t kEndOfText = 0xFFFF;
 
-using BlockList = std::vector<WordTextBlock>;
-
-struct WordTextCursor {
-    size_t block = 0;
-    uint32_t offset = 0;
-    WordFileWindow window;
-};
-
-std::array<BlockList, kWordTextKindCount> lists;
-std::vector<uint32_t> firstCharacters; // of the blocks of main text; made when they are first asked for
-WordTextCursor cursor;
-
-BlockList& listOf(WordTextKind kind)
+WordTextBlockList& listOf(WordText& text, WordTextKind kind)
 {
-    return lists[size_t(kind) - 1];
+    return text.lists[size_t(kind) - 1];
 }
 
 bool continues(const WordTextBlock& last, const WordTextBlock& next)
@@ -34,13 +21,13 @@ bool continues(const WordTextBlock& last, const WordTextBlock& next)
 }
 
 // Gives what stood behind that many characters.
-BlockList cutAfter(BlockList& list, uint32_t characters)
+WordTextBlockList cutAfter(WordTextBlockList& list, uint32_t characters)
 {
     auto cut = list.begin();
     for (; cut != list.end() && characters >= cut->characters(); ++cut)
         characters -= cut->characters();
 
-    BlockList rest(cut, list.end());
+    WordTextBlockList rest(cut, list.end());
     if (cut != list.end() && characters > 0) {
         const uint32_t kept = characters * cut->characterSize();
         rest.front().fileOffset += kept;
@@ -64,19 +51,20 @@ bool isBlank(WordFile& file, const WordTextBlock& block)
     return true;
 }
 
-void dropIfBlank(WordFile& file, BlockList& list)
+void dropIfBlank(WordFile& file, WordTextBlockList& list)
 {
     if (std::ranges::all_of(list, [&](const WordTextBlock& block) { return isBlank(file, block); }))
         list.clear();
 }
 
 // 0xFFFF after a failed read.
-uint16_t readCode(WordFile& file, const WordTextBlock& block)
+uint16_t readCode(WordDocument& document, const WordTextBlock& block)
 {
+    WordText::Cursor& cursor = document.text.cursor;
     const uint32_t start = std::exchange(cursor.offset, cursor.offset + block.characterSize());
     uint16_t code = 0;
     for (uint32_t offset = start; offset < cursor.offset; ++offset) {
-        const int byte = cursor.window.byteAt(file, block.fileOffset + offset, block.length - offset);
+        const int byte = cursor.window.byteAt(document.file, block.fileOffset + offset, block.length - offset);
         if (byte < 0)
             return kEndOfText;
         code |= uint16_t(byte << 8 * (offset - start));
@@ -86,15 +74,15 @@ uint16_t readCode(WordFile& file, const WordTextBlock& block)
 
 } // namespace
 
-bool wordAddTextBlock(const WordTextBlock& block)
+bool wordAddTextBlock(WordDocument& document, const WordTextBlock& block)
 {
     if (block.fileOffset == kWordNoOffset || block.streamOffset == kWordNoOffset || block.length == 0 ||
         (block.twoByte && block.length % 2 != 0)) {
         wordErrorMessage("Software (textblock) error");
         return false;
     }
-    firstCharacters.clear();
-    BlockList& list = listOf(WordTextKind::Main);
+    document.text.firstCharacters.clear();
+    WordTextBlockList& list = listOf(document.text, WordTextKind::Main);
     if (!list.empty() && continues(list.back(), block))
         list.back().length += block.length;
     else
@@ -102,28 +90,23 @@ bool wordAddTextBlock(const WordTextBlock& block)
     return true;
 }
 
-void wordSplitTextKinds(WordFile& file, const WordTextLengths& lengths)
+void wordSplitTextKinds(WordDocument& document, const WordTextLengths& lengths)
 {
-    firstCharacters.clear();
-    BlockList rest = std::move(listOf(WordTextKind::Main));
+    WordText& text = document.text;
+    text.firstCharacters.clear();
+    WordTextBlockList rest = std::move(listOf(text, WordTextKind::Main));
     for (size_t i = 0; i < kWordTextKindCount; ++i) {
-        lists[i] = std::move(rest);
-        rest = cutAfter(lists[i], lengths[i]);
+        text.lists[i] = std::move(rest);
+        rest = cutAfter(text.lists[i], lengths[i]);
     }
-    dropIfBlank(file, listOf(WordTextKind::TextBoxes));
-    dropIfBlank(file, listOf(WordTextKind::HeaderTextBoxes));
+    dropIfBlank(document.file, listOf(text, WordTextKind::TextBoxes));
+    dropIfBlank(document.file, listOf(text, WordTextKind::HeaderTextBoxes));
 }
 
-void wordFreeTextBlocks()
+std::optional<WordTextChar> wordNextChar(WordDocument& document, WordTextKind kind)
 {
-    lists = {};
-    firstCharacters.clear();
-    cursor = {};
-}
-
-std::optional<WordTextChar> wordNextChar(WordFile& file, WordTextKind kind)
-{
-    const BlockList& list = listOf(kind);
+    WordText::Cursor& cursor = document.text.cursor;
+    const WordTextBlockList& list = listOf(document.text, kind);
     if (cursor.block < list.size() && cursor.offset >= list[cursor.block].length) {
         ++cursor.block;
         cursor.offset = 0;
@@ -131,31 +114,32 @@ std::optional<WordTextChar> wordNextChar(WordFile& file, WordTextKind kind)
     if (cursor.block < list.size()) {
         const WordTextBlock& block = list[cursor.block];
         const uint32_t offset = cursor.offset;
-        if (const uint16_t code = readCode(file, block); code != kEndOfText)
+        if (const uint16_t code = readCode(document, block); code != kEndOfText)
             return WordTextChar{code, block.modifier, block.fileOffset + offset, block.streamOffset + offset};
     }
     cursor = {};
     return std::nullopt;
 }
 
-bool wordHasTextBoxText()
+bool wordHasTextBoxText(const WordDocument& document)
 {
-    return !listOf(WordTextKind::TextBoxes).empty();
+    return !wordTextBlocks(document, WordTextKind::TextBoxes).empty();
 }
 
-bool wordHasHeaderTextBoxText()
+bool wordHasHeaderTextBoxText(const WordDocument& document)
 {
-    return !listOf(WordTextKind::HeaderTextBoxes).empty();
+    return !wordTextBlocks(document, WordTextKind::HeaderTextBoxes).empty();
 }
 
-std::span<const WordTextBlock> wordTextBlocks(WordTextKind kind)
+std::span<const WordTextBlock> wordTextBlocks(const WordDocument& document, WordTextKind kind)
 {
-    return listOf(kind);
+    return document.text.lists[size_t(kind) - 1];
 }
 
-uint32_t wordMainCharacterToFile(uint32_t characterPosition)
+uint32_t wordMainCharacterToFile(WordDocument& document, uint32_t characterPosition)
 {
-    const BlockList& list = listOf(WordTextKind::Main);
+    const std::span<const WordTextBlock> list = wordTextBlocks(document, WordTextKind::Main);
+    std::vector<uint32_t>& firstCharacters = document.text.firstCharacters;
     if (firstCharacters.empty()) {
         uint32_t characters = 0;
         for (const WordTextBlock& block : list)

@@ -7,9 +7,10 @@
 #include <optional>
 #include <span>
 
+#include "worddoc/storage/file_window.h"
 #include "worddoc/word_bytes.h"
 
-struct WordFile;
+struct WordDocument;
 
 // In the order in which a document stores them.
 enum class WordTextKind : uint8_t {
@@ -46,15 +47,29 @@ struct WordTextChar {
     uint32_t streamOffset;
 };
 
+using WordTextBlockList = std::vector<WordTextBlock>;
+
+struct WordText {
+    struct Cursor {
+        size_t block = 0;
+        uint32_t offset = 0;
+        WordFileWindow window;
+    };
+
+    std::array<WordTextBlockList, kWordTextKindCount> lists;
+    std::vector<uint32_t> firstCharacters; // of the blocks of main text; made when they are first asked for
+    Cursor cursor;
+};
+
 // All text is main text until it is split.
-[[nodiscard]] bool wordAddTextBlock(const WordTextBlock& block);
-void wordSplitTextKinds(WordFile& file, const WordTextLengths& lengths);
-void wordFreeTextBlocks();
+[[nodiscard]] bool wordAddTextBlock(WordDocument& document, const WordTextBlock& block);
+void wordSplitTextKinds(WordDocument& document, const WordTextLengths& lengths);
 
 // Nothing at the end and after a failed read; the next call then begins the kind that it asks for.
-std::optional<WordTextChar> wordNextChar(WordFile& file, WordTextKind kind);
-bool wordHasTextBoxText();
-bool wordHasHeaderTextBoxText();
+std::optional<WordTextChar> wordNextChar(WordDocument& document, WordTextKind kind);
+bool wordHasTextBoxText(const WordDocument& document);
+bool wordHasHeaderTextBoxText(const WordDocument& document);
 
-std::span<const WordTextBlock> wordTextBlocks(WordTextKind kind);
-uint32_t wordMainCharacterToFile(uint32_t characterPosition); // kWordNoOffset for what lies outside the main text
+std::span<const WordTextBlock> wordTextBlocks(const WordDocument& document, WordTextKind kind);
+// kWordNoOffset for what lies outside the main text.
+uint32_t wordMainCharacterToFile(WordDocument& document, uint32_t characterPosition);

@@ -7,6 +7,7 @@
 struct WordSource {
     const WordStream& document; // text and property pages; before Word 6 the file itself
     const WordStream& tables;   // the same stream before Word 97
+    const WordStream& data;     // of Word 97: pictures, and modifiers that are too long for a page
     WordBytes header;
     WordVersion version;
 

@@ -3,35 +3,53 @@
 #include "core/text/char_case.h"
 #include "core/text/string_convert.h"
 #include "stream/encoding/code_page_tables.h"
-#include "worddoc/formatting/notes.h"
 #include "worddoc/text/character_tables.h"
+#include "worddoc/word_document.h"
+#include "worddoc/word_output.h"
 
 namespace {
 
+constexpr uint16_t kSymbolPage = 0xF000; // in the private use area
 constexpr char32_t kNonBreakingHyphen = 30;
 constexpr char32_t kDelete = 127;
 constexpr char32_t kHyphenationPoint = 0x2027;
 
-const char32_t* tableOf(WordVersion version, bool macintosh)
+const WordFont* fontOf(const WordDocument& document, uint16_t fontNumber)
 {
-    if (macintosh)
+    return fontNumber < document.fonts.size() ? &document.fonts[fontNumber] : nullptr;
+}
+
+const char32_t* tableOf(const WordOrigin& origin, const WordFont* font)
+{
+    if (origin.isMacFile)
         return kWordMacintoshTable;
-    return version == WordDos ? kCp850Table : version == Word97 ? kCp1252Table : wordWindowsTable();
+    if (origin.version == WordDos)
+        return kCp850Table;
+    if (origin.version == Word97)
+        return kCp1252Table;
+    return font && font->codePage ? font->codePage : origin.windowsTable;
+}
+
+char16_t fromTable(const char32_t* table, uint16_t byte)
+{
+    return table[byte - 0x80] != 0 ? char16_t(table[byte - 0x80]) : u'?';
 }
 
 // The 8-bit text of Word 97 is Latin-1, with the letters of Windows in place of the control characters.
-char32_t toUnicode(uint16_t character, WordVersion version, bool macintosh)
+char32_t toUnicode(const WordDocument& document, uint16_t character, uint16_t fontNumber)
 {
-    if (character >= 0x80 && character <= (version == Word97 ? 0x9F : 0xFF)) {
-        const char32_t* table = tableOf(version, macintosh);
-        return table[character - 0x80] != 0 ? table[character - 0x80] : '?';
-    }
-    return wordSymbolToUnicode(character);
+    const bool isWord97 = document.origin.version == Word97;
+    const WordFont* font = fontOf(document, fontNumber);
+    if (!isWord97 && font && font->hasSymbols && character >= ' ' && character <= 0xFF)
+        return wordSymbolToUnicode(document, fontNumber, kSymbolPage | character);
+    if (character >= 0x80 && character <= (isWord97 ? 0x9F : 0xFF))
+        return fromTable(tableOf(document.origin, font), character);
+    return wordSymbolToUnicode(document, fontNumber, character);
 }
 
-WordCode referenceAt(uint32_t fileOffset)
+WordCode referenceAt(const WordNotes& notes, uint32_t fileOffset)
 {
-    switch (wordGetNoteKind(fileOffset)) {
+    switch (wordGetNoteKind(notes, fileOffset)) {
     case WordNoteKind::Footnote:
         return WordFootnoteReference;
     case WordNoteKind::Endnote:
@@ -43,12 +61,12 @@ WordCode referenceAt(uint32_t fileOffset)
 
 } // namespace
 
-char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion version, bool macintosh)
+char32_t wordTranslateChar(const WordDocument& document, uint16_t character, uint32_t fileOffset, uint16_t fontNumber)
 {
-    const char32_t code = toUnicode(character, version, macintosh);
+    const char32_t code = toUnicode(document, character, fontNumber);
     switch (code) {
     case WordPicture:
-        return version == WordDos ? WordNothing : WordPicture; // from DOS it is the number of the page
+        return document.origin.version == WordDos ? WordNothing : WordPicture; // from DOS it is the number of the page
     case WordCellEnd:
     case WordTab:
     case WordLineBreak:
@@ -57,7 +75,7 @@ char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion 
     case WordColumnBreak:
         return code;
     case WordNoteMark:
-        return referenceAt(fileOffset);
+        return referenceAt(document.notes, fileOffset);
     case kNonBreakingHyphen:
         return '-';
     case kDelete:
@@ -68,10 +86,18 @@ char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion 
     }
 }
 
-char16_t wordSymbolToUnicode(uint16_t code)
+// Some fonts that hold the letters of a language call themselves fonts of symbols, too.
+char16_t wordSymbolToUnicode(const WordDocument& document, uint16_t fontNumber, uint16_t code)
 {
     const size_t index = size_t(code - kWordFirstSymbolCode);
-    return index < std::size(kWordSymbolTable) ? char16_t(kWordSymbolTable[index]) : char16_t(code);
+    if (index >= std::size(kWordSymbolTable))
+        return char16_t(code);
+    const WordFont* font = fontOf(document, fontNumber);
+    if (!font || !font->hasSymbols || font->typeface == "Symbol")
+        return kWordSymbolTable[index];
+    if (const char32_t symbol = wordOutSymbol(font->typeface, uint8_t(code)))
+        return char16_t(symbol);
+    return uint8_t(code) < 0x80 ? uint8_t(code) : fromTable(kCp1252Table, uint8_t(code));
 }
 
 char16_t wordToUpper(char16_t character)

@@ -5,6 +5,8 @@
 
 #include "worddoc/word_reader.h"
 
+struct WordDocument;
+
 enum WordCode : char32_t {
     WordNothing = 0,
     WordPicture = 1,
@@ -18,9 +20,11 @@ enum WordCode : char32_t {
     WordFootnoteReference = 0x10000, // no character is that high: surrogates pass one by one
     WordEndnoteReference = 0x10001,
     WordOtherNoteReference = 0x10002,
+    WordEquation = 0x10003, // the end of a field that has no other result
 };
 
-char32_t wordTranslateChar(uint16_t character, uint32_t fileOffset, WordVersion version, bool macintosh);
-char16_t wordSymbolToUnicode(uint16_t code); // a character of a symbol font; others stay as they are
+char32_t wordTranslateChar(const WordDocument& document, uint16_t character, uint32_t fileOffset, uint16_t fontNumber);
+// A character that the document keeps by its place in a font of symbols; others stay as they are.
+char16_t wordSymbolToUnicode(const WordDocument& document, uint16_t fontNumber, uint16_t code);
 char16_t wordToUpper(char16_t character);
 void wordUtf8Encode(char16_t character, std::string& text); // appends

@@ -69,7 +69,7 @@ std::vector<std::string_view> splitCells(std::string_view text, size_t columns)
 
 void WordOutputLine::setFormat(const WordCharacterInfo& format)
 {
-    if (_segments.back().text.empty())
+    if (_segments.back().width == 0) // also a space that only begins the line
         _segments.back().format = format;
     else if (!looksTheSame(_segments.back().format, format))
         _segments.push_back({format});
@@ -85,6 +85,17 @@ void WordOutputLine::append(std::string_view ascii)
 {
     for (const char character : ascii)
         append(char16_t(character));
+}
+
+void WordOutputLine::append(std::u16string_view text)
+{
+    for (const char16_t character : text)
+        append(character);
+}
+
+void WordOutputLine::beginWithSpace()
+{
+    _segments.front().text.insert(0, 1, ' ');
 }
 
 void WordOutputLine::clear()
@@ -175,11 +186,6 @@ void wordSetLeftIndent(WordDiagram& diagram, WordWidth indent)
 
 void wordWriteLine(WordDiagram& diagram, const WordOutputLine& line)
 {
-    int lineSize = kWordMinFontSize;
-    for (const WordOutputSegment& segment : line.segments())
-        lineSize = std::max<int>(lineSize, segment.format.fontSize);
-
-    wordOutLineBreak(diagram, lineSize);
     for (const WordOutputSegment& segment : line.segments())
         wordOutTextRun(diagram, segment.text, toDrawingUnits(segment.width), segment.format.styleFlags,
                        segment.format.fontSize);

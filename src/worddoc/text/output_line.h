@@ -24,7 +24,9 @@ public:
     void setFormat(const WordCharacterInfo& format);
     void append(char16_t character);
     void append(std::string_view ascii);
-    void clear(); // the format stays
+    void append(std::u16string_view text);
+    void beginWithSpace(); // between this line and the one before; it takes no room
+    void clear();          // the format stays
 
     WordWidth width() const;
     bool hasText() const; // more than white space

@@ -155,10 +155,8 @@ TEST_F(Bookmarks, AnEntryWithoutACheckSumFollowsOnlyABookWithATitle)
         history.savePosition(text32(folder.file("gone/")) + name, 1000, title, U"Lee", {}, {});
     };
     add(U"a.doc", U"");
-    add(U"w.doc", U"Word document");
     add(U"b.doc", U"Tides");
     history.followFile(U"/new/c.doc", 1000, 7, U"", U"Lee");
-    history.followFile(U"/new/c.doc", 1000, 7, U"Word document", U"Lee");
     EXPECT_FALSE(history.getRecord(U"/new/c.doc", 1000, 7));
     history.followFile(U"/new/c.doc", 1000, 7, U"Tides", U"Moor");
     EXPECT_FALSE(history.getRecord(U"/new/c.doc", 1000, 7));
