@@ -35,6 +35,7 @@ constexpr std::pair<SDL_Keycode, int> kKeys[] = {
 };
 
 struct HeldKey {
+    int code = 0; // on the device, which may have turned since
     int repeats = 0;
     Milliseconds lastRepeat{};
 };
@@ -110,6 +111,20 @@ Position onPanel(int x, int y)
             std::clamp((y - window.panel.y) * ScreenHeight() / window.panel.height, 0, ScreenHeight() - 1)};
 }
 
+// The desktop's keyboard stays upright when the device turns: gives the key that now points where this one does
+// upright.
+int keyOnTurnedDevice(int key)
+{
+    constexpr int kClockwise[] = {DK_KEY_UP, DK_KEY_RIGHT, DK_KEY_DOWN, DK_KEY_LEFT};
+    const int orientation = GetOrientation();
+    const int quarterTurns = orientation == ROTATE180 ? 2 : orientation == ROTATE270 ? 3 : orientation;
+    if (const auto* arrow = std::ranges::find(kClockwise, key); arrow != std::end(kClockwise))
+        return kClockwise[(arrow - kClockwise + 4 - quarterTurns) % 4];
+    if (orientation == ROTATE180 && (key == DK_KEY_PREV || key == DK_KEY_NEXT))
+        return key == DK_KEY_PREV ? DK_KEY_NEXT : DK_KEY_PREV;
+    return key;
+}
+
 // 0 for a key that the device lacks.
 int deviceKeyOf(SDL_Keycode key)
 {
@@ -128,17 +143,18 @@ void onKey(const SDL_KeyboardEvent& event)
         if (key == 0 || event.type == SDL_KEYUP || event.repeat)
             return;
         if (event.keysym.mod & KMOD_SHIFT && key != DK_KEY_PLUS && !topBox()) {
-            postKey(key, 1);
+            postKey(keyOnTurnedDevice(key), 1);
             return;
         }
-        window.keys[key] = {};
-        postEvent(EVT_KEYPRESS, key);
+        const int code = topBox() ? key : keyOnTurnedDevice(key); // boxes don't turn their keys
+        window.keys[key] = {.code = code};
+        postEvent(EVT_KEYPRESS, code);
     } else if (event.type == SDL_KEYUP) {
-        postEvent(EVT_KEYRELEASE, key, held->second.repeats);
+        postEvent(EVT_KEYRELEASE, held->second.code, held->second.repeats);
         window.keys.erase(held);
     } else if (topBox() || ticks() - held->second.lastRepeat >= kRepeatInterval) {
         held->second.lastRepeat = ticks();
-        postEvent(EVT_KEYREPEAT, key, ++held->second.repeats);
+        postEvent(EVT_KEYREPEAT, held->second.code, ++held->second.repeats);
     }
 }
 
@@ -189,7 +205,7 @@ void onWheel(const SDL_MouseWheelEvent& event)
     if (window.isControlHeld)
         postPinch({ScreenWidth() / 2, ScreenHeight() / 2}, kPinchStart, kPinchStart + (isAway ? 1 : -1) * kPinchStep);
     else
-        postKey(isAway ? DK_KEY_PREV : DK_KEY_NEXT);
+        postKey(keyOnTurnedDevice(isAway ? DK_KEY_PREV : DK_KEY_NEXT));
 }
 
 void translate(const SDL_Event& event)

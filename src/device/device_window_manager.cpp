@@ -49,6 +49,7 @@ void ZRQuorvelWindowManager::showLogoScreen(int angle)
 
 int ZRQuorvelWindowManager::findKeyCommand(int key, int flags) const
 {
+    substituteKey(key, flags);
     for (int index = getWindowCount() - 1; index >= 0; --index) {
         const auto* window = dynamic_cast<const ZRGUIWindowBase*>(getWindow(index));
         if (!window || !window->isVisible())
@@ -73,6 +74,7 @@ bool ZRQuorvelWindowManager::onKeyPressed(int key, int flags)
 // Moving on or leaving drops the look-up that waits; OK wants it at once.
 void ZRQuorvelWindowManager::endTranslateWaitFor(int key, int flags)
 {
+    substituteKey(key, flags);
     const KeyAccelerator* entry = findKey(getAccTables().find("dict"), key, flags);
     const int command = entry ? entry->command : kUnboundKey;
     const bool moves = command >= QV_CMD_LEFT && command <= QV_CMD_DOWN;

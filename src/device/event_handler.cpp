@@ -120,6 +120,8 @@ void stopTimers()
 void onHide()
 {
     stopTimers();
+    if (shellState.docWindow)
+        shellState.docWindow->endFlipping(); // the key's release will go to another program
     saveReadingCheckpoint();
 }
 

@@ -169,7 +169,9 @@ void addDeviceFileChoices(const PropsHandle& settings)
         if (file.isEmpty())
             return;
         ZRLog::writeInfo("%s file specified in the device config: %s", what, string32ToUtf8(file).data());
-        settings->putTextIfAbsent(key, LVPathNameWithoutExtension(file));
+        const String32 name = LVPathFileName(file);
+        const int extension = name.findLastChars(U".");
+        settings->putTextIfAbsent(key, extension > 0 ? name.substr(0, extension) : name);
     };
     choose("keyboard", deviceKeyboardType(), "Keymap", Setting::kKeyMapFile);
     choose("screen", deviceDisplayType(), "Skin", Setting::kSkinFile);

@@ -163,7 +163,7 @@ bool ZRGUIWindowBase::getScrollRect(Rect& rect)
 
     const int height = getScrollSize(_page, _pages).y;
     if (skin->_scrollSkin->_location != ZRScrollSkin::Location::Title) {
-        rect = bottomStrip(rect, std::max(height, minHeightOf(skin->_statusSkin)));
+        rect = skin->_scrollSkin->getRect(bottomStrip(rect, std::max(height, minHeightOf(skin->_statusSkin))));
     } else if (skin->_titleSkin) {
         getTitleRect(rect);
         rect = scrollRectInTitle(*skin->_scrollSkin, rect);

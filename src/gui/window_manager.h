@@ -110,6 +110,9 @@ public:
     void setTranslator(LVRef<ZRGUIStringTranslator> translator) { _translator = std::move(translator); }
 
 protected:
+    // What the key means on the turned screen, by the key map's tables "key-substitution-90", "-180" and "-270".
+    void substituteKey(int& key, int& flags) const;
+
     ZRGUIScreenBase* _screen;
     bool _ownsScreen = false;
 
@@ -120,7 +123,6 @@ private:
 
     template <class Offer>
     ZRGUIWindow* offerFromTop(const char* operation, const char* what, Offer offer);
-    void substituteKey(int& key, int& flags) const;
 
     void adoptSkin(const String32& path, LVCountedRef<ZRSkinContainer> skin);
     static void dropUnusedFonts();

@@ -15,8 +15,8 @@ namespace {
 
 std::string address(const char* variable, const char* ofTheBuild)
 {
-    const char* chosen = hasDeviceRoot() ? getenv(variable) : ofTheBuild;
-    return chosen ? chosen : "";
+    const char* chosen = hasDeviceRoot() ? getenv(variable) : nullptr;
+    return chosen ? chosen : ofTheBuild;
 }
 
 } // namespace

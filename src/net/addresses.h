@@ -1,6 +1,6 @@
 // Where the reader goes on the network. Only the build chooses that (the CMake variables ZRQ_UPDATE_SERVER and
-// ZRQ_ONLINE_PAGE) or, below a DRAVIK_ROOT, the environment variables of these names. Settings never do: a settings
-// file beside a book would choose the code that is installed.
+// ZRQ_ONLINE_PAGE) or, below a DRAVIK_ROOT, the environment variables of these names, where they are set. Settings
+// never do: a settings file beside a book would choose the code that is installed.
 #pragma once
 
 #include <string>

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Each link once; also one that began on an earlier page.
+// Each link that can be seen and followed, once; also one that began on an earlier page.
 class LinkKeeper : public ldomNodeCallback {
 public:
     explicit LinkKeeper(ldomXRangeList& links) : _links(links) {}
@@ -34,7 +34,9 @@ private:
     void keep(ldomNode* link)
     {
         const auto isThisLink = [=](const ldomXRange* range) { return range->start().node() == link; };
-        if (link->childCount() > 0 && std::ranges::none_of(_links, isThisLink))
+        const ldomXPointerEx position(link, 0);
+        if (link->childCount() > 0 && position.isVisible() && !position.getLinkHref().isEmpty() &&
+            std::ranges::none_of(_links, isThisLink))
             _links.add(new ldomXRange(link, true));
     }
 

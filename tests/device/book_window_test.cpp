@@ -121,6 +121,39 @@ TEST_F(BookWindow, AHeldKeyShowsOnlyANumberAndNeverFlashes)
     EXPECT_TRUE(result.after("note released").logged("full"));
 }
 
+// The key's release may come later, or go to another program.
+TEST_F(BookWindow, FlippingEndsWhereItIsWhenTheScreenTurnsOrAnotherProgramComes)
+{
+    setSettings("zrq.quorvel.rotate_mode=0\nwindow.landscape.pages=1\n");
+    int page = 1;
+    for (const std::string interruption : {"event 24 0 0\n event 23 0 0\n", "event 32 1 0\n wait 600\n"}) {
+        const ReaderRun result =
+            run("event 25 25 0\n event 28 25 1\n" + interruption +
+                "shot interrupted\n event 26 25 1\n shot released\n event 32 0 0\n wait 600\n" + kTellPage);
+        EXPECT_EQ(result.shot("interrupted"), result.shot("released"));
+        EXPECT_EQ(pagesTold(result), Pages{page += 10});
+    }
+}
+
+TEST_F(BookWindow, KeysTurnWithTheScreen)
+{
+    setSettings("zrq.quorvel.rotate_mode=0\nwindow.landscape.pages=1\n");
+    const auto turnTo = [](int orientation) { return "event 32 " + std::to_string(orientation) + " 0\n wait 600\n"; };
+    const std::string turnBack = turnTo(0);
+    // Clockwise the key at the top points to the right, and so on.
+    const std::string keys = turnTo(1) + "key 103\n" + turnBack + kTellPage + turnTo(1) + "hold 103 1\n" + turnBack +
+                             kTellPage + turnTo(2) + "key 108\n" + turnBack + kTellPage + turnTo(3) + "key 105\n" +
+                             "key 24\n" + turnBack + kTellPage;
+    EXPECT_EQ(pagesTold(run(keys)), (Pages{2, 12, 13, 15}));
+}
+
+TEST_F(BookWindow, ATapMayTremble)
+{
+    EXPECT_EQ(pagesTold(run(std::string("event 30 950 700\n event 44 951 703\n event 44 950 690\n event 29 950 690\n") +
+                            kTellPage)),
+              Pages{2});
+}
+
 TEST_F(BookWindow, UprightSwipesChangeTheLightAndAreNoTaps)
 {
     setSettings("window.swipes.frontlight=1\n");

@@ -219,6 +219,18 @@ TEST_F(ReaderShell, StartsFromTheCopyOfLostSettings)
     }
 }
 
+TEST_F(ReaderShell, HasTheSkinOfItsModelUnlessTheDevicesFileNamesAnother)
+{
+    describeDevice("model=Quorvel 300A\nfirmware=U300A.6.10.1\n");
+    for (const auto& [rows, skin] : {std::pair("", "classic"), std::pair("[screen]\n0=touch.zrqskin\n", "touch")}) {
+        if (*rows)
+            device.write("/mnt/ext1/system/share/zrq/devices.ini", rows);
+        setSettings("");
+        ASSERT_TRUE(run("").succeeded());
+        EXPECT_TRUE(has(device.read(kSettings), (std::string("app.skin.file=") + skin).c_str())) << rows;
+    }
+}
+
 TEST_F(ReaderShell, TellsOfAnUpdateOnce)
 {
     device.write("/mnt/ext1/system/.zrqupdated", "");

@@ -14,7 +14,13 @@ int commandOf(bool goToMode)
     return goToMode ? DCMD_SHORTCUT_MARK_GO : DCMD_SHORTCUT_MARK_SAVE;
 }
 
-const char* hintOf(bool goToMode, bool hasModeKey)
+const char* touchHintOf(bool goToMode)
+{
+    return goToMode ? N_("Tap: go to the bookmark\nHold: set or delete it")
+                    : N_("Tap: set bookmark, replacing the old one\nHold: go to it or delete it");
+}
+
+const char* keyHintOf(bool goToMode, bool hasModeKey)
 {
     if (goToMode) {
         return hasModeKey ? N_("Short press $1 - go to bookmark,\n$2 - switch to SET mode")
@@ -43,7 +49,9 @@ void ZRBookmarkMenu::setMode(bool goToMode)
     _goToMode = goToMode;
     setLabel(goToMode ? translateToString32("Go to bookmark") : translateToString32("Set bookmark"));
     const bool hasModeKey = !getCommandKeyName(ACMD_BOOKMARK_MODE, 0).isEmpty();
-    setStatusText(hintWithKeys(hintOf(goToMode, hasModeKey), {ACMD_DLG_SELECT, ACMD_BOOKMARK_MODE}));
+    const char* hint =
+        _wm->currentScreen()->isTouchSupported() ? touchHintOf(goToMode) : keyHintOf(goToMode, hasModeKey);
+    setStatusText(hintWithKeys(hint, {ACMD_DLG_SELECT, ACMD_BOOKMARK_MODE}));
     markForFullRedraw();
 }
 

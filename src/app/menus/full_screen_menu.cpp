@@ -23,7 +23,12 @@ String32 ZRFullScreenMenu::hintWithKeys(const char* message, std::initializer_li
 {
     String32 hint = translateToString32(message);
     int number = 0;
-    for (const int command : commands)
-        hint.substituteParam(++number, getCommandKeyName(command, 0));
+    for (const int command : commands) {
+        const String32 key = getCommandKeyName(command, 0);
+        ++number;
+        if (key.isEmpty()) // of two keys in a list, as in "$2, $3 - close", the other still serves
+            hint.replaceFirst(U"$" + String32::fromInt(number) + U", ", {});
+        hint.substituteParam(number, key);
+    }
     return hint;
 }

@@ -8,10 +8,20 @@
 #include "core/translation/translator.h"
 #include "core/version.h"
 #include "dravik.h"
+#include "style/language/hyph_dictionary.h"
+#include "style/language/hyphenation_manager.h"
 
 namespace {
 
 constexpr int kVersionDialogDelayMs = 150;
+
+constexpr Char32 kByBookLanguage[] = U"@language"; // only in the menu: the dictionary beside it is kept
+
+bool isPatternFile(const String32& dictionaryId)
+{
+    const HyphDictionary* dictionary = HyphenationManager::findDictionary(dictionaryId);
+    return dictionary && dictionary->isFile();
+}
 
 bool versionDialogPending = false;
 
@@ -63,6 +73,39 @@ bool ZRSkinSelectMenu::onItemSelect(int index, int /*param*/)
         storeValueAndClose(name);
     else
         closeMenu(0);
+    return true;
+}
+
+ZRHyphenationMenu::ZRHyphenationMenu(ZRMenu& parent, int id)
+    : ZRMenu(parent.getWindowManager(), &parent, id, translateToString32("Hyphenation"), "zrq_option_hyph", {}, {}, {},
+             parent.getRootPropsMenu()->getProps(), Setting::kHyphenationDictionary)
+{
+    ValueTable choices{{translateToString32("[By the book's language]"), kByBookLanguage}};
+    const HyphDictionaryList& dictionaries = *HyphenationManager::dictionaryList();
+    for (int i = 0; i < dictionaries.count(); ++i)
+        choices.push_back({dictionaries[i].title, dictionaries[i].id});
+    fillMenuFromValueTable(*this, choices);
+}
+
+String32 ZRHyphenationMenu::currentValue() const
+{
+    const String32 dictionary = ZRMenu::currentValue();
+    return _props->valueOf(Setting::kEmbeddedLanguages) && isPatternFile(dictionary) ? kByBookLanguage : dictionary;
+}
+
+// What the book doesn't name a language for still goes by the dictionary that was chosen last.
+bool ZRHyphenationMenu::onItemSelect(int index, int /*param*/)
+{
+    if (!isValidSelection(index))
+        return true;
+
+    String32 dictionary = itemAt(index)->getPropValue();
+    _props->putBool(Setting::kEmbeddedLanguages, !isPatternFile(dictionary));
+    if (dictionary == kByBookLanguage) {
+        const String32 latest = ZRMenu::currentValue();
+        dictionary = isPatternFile(latest) ? latest : kDefaultHyphDictionaryId;
+    }
+    storeValueAndClose(dictionary);
     return true;
 }
 

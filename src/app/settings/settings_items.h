@@ -26,6 +26,15 @@ public:
     bool onItemSelect(int index, int param) override;
 };
 
+// A chosen dictionary holds for the whole book, whatever languages it names; every other choice leaves them in force.
+class ZRHyphenationMenu : public ZRMenu {
+public:
+    ZRHyphenationMenu(ZRMenu& parent, int id);
+
+    String32 currentValue() const override;
+    bool onItemSelect(int index, int param) override;
+};
+
 // Posts its command, and has what was changed before applied and saved: the command closes the settings.
 class ZRClearCacheMenuItem : public ZRMenuItem {
 public:

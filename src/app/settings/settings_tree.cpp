@@ -17,7 +17,6 @@
 #include "core/translation/translator.h"
 #include "dom/cache/cache_directory.h"
 #include "gui/tap_zones.h"
-#include "style/language/hyph_dictionary.h"
 #include "style/language/hyphenation_manager.h"
 
 using namespace Setting;
@@ -96,15 +95,6 @@ void addFontSizeMenu(ZRMenu& parent, std::span<const int> sizes, const char* ico
     parent.addItem(createFontSizeMenu(parent.getWindowManager(), &parent, sizes, icon, settingsOf(parent), key));
 }
 
-ValueTable hyphenationDictionaries()
-{
-    const HyphDictionaryList& list = *HyphenationManager::dictionaryList();
-    ValueTable table;
-    for (int i = 0; i < list.count(); ++i)
-        table.push_back({list[i].title, list[i].id});
-    return table;
-}
-
 // -- the groups -------------------------------------------------------------------------------------------------------
 
 void addFontAndText(ZRMenu& root)
@@ -123,7 +113,7 @@ void addPageLayout(ZRMenu& root)
 {
     ZRMenu& group = addGroup(root, 375, N_("Page layout"), N_("Margins, hyphenation and footnotes"));
     if (HyphenationManager::dictionaryList())
-        addMenu(group, {338, N_("Hyphenation"), "zrq_option_hyph", kHyphenationDictionary, hyphenationDictionaries});
+        addSettingsSubMenu(std::make_unique<ZRHyphenationMenu>(group, 338));
 
     ZRMenu& sides = addMenu(group, {333, N_("Page margins"), "zrq_option_margins"});
     addSteppingMenu(sides, {334, N_("Top margin"), "zrq_option_margins_top", kMarginTop, margins});

@@ -139,8 +139,8 @@ bool ZRQuorvelDocView::onCommand(int command, int parameter)
         return true;
     }
 
-    if (_pendingPage != kNotFlipping && !isFlipCommand(command))
-        finishFlipping(); // the key was let go of while another program had the input
+    if (!isFlipCommand(command))
+        endFlipping(); // the key was let go of while a box of the device's had the input
 
     switch (command) {
     case QV_CMD_FLIP_BACK:
@@ -150,7 +150,7 @@ bool ZRQuorvelDocView::onCommand(int command, int parameter)
     case QV_CMD_FLIP_DONE:
         if (_pendingPage == kNotFlipping)
             return V3DocViewWin::onCommand(command, parameter);
-        finishFlipping();
+        endFlipping();
         break;
     case ACMD_GO_PAGE:
         goToPage(parameter);

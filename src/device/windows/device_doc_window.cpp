@@ -88,6 +88,7 @@ void ZRQuorvelDocView::closing()
 
 void ZRQuorvelDocView::reconfigure(int changes)
 {
+    endFlipping();          // while the number still means a page of this layout
     if (!isDeviceBoxOpen()) // the device's menu borrows their labels and picture, and the screen can turn under it
         _quickMenuItems.reset();
     V3DocViewWin::reconfigure(changes);
@@ -140,8 +141,10 @@ bool ZRQuorvelDocView::flipBy(int screens)
     return _pendingPage == wanted;
 }
 
-void ZRQuorvelDocView::finishFlipping()
+void ZRQuorvelDocView::endFlipping()
 {
+    if (_pendingPage == kNotFlipping)
+        return;
     _flippingRefresh.reset();
     _flipToggle = false;
     _docview->jumpToPage(std::exchange(_pendingPage, kNotFlipping));

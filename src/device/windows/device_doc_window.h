@@ -44,6 +44,7 @@ public:
     bool onCommand(int command, int parameter) override;
     void setPendingLink(const String32& href) { _pendingLinkHref = href; } // if the next command is ACMD_GO_LINK
     bool followLink(const String32& href);                                 // and offers the way back
+    void endFlipping(); // goes to the page whose number is shown, if a held key is flipping
 
     // -- the windows that it opens (device_doc_openers.cpp) -----------------------------------------------------------
 
@@ -59,7 +60,6 @@ private:
     void readingOff();
 
     bool flipBy(int screens);
-    void finishFlipping();
     void drawPendingPageNumber();
 
     void openDeviceDialog(ZRQuorvelDravikWindow* window);

@@ -31,6 +31,14 @@ constexpr double kLightBandTop = 0.3;
 constexpr double kLightBandHeight = 0.6;
 constexpr int kFullLight = 100;
 
+// A finger that taps trembles.
+bool isUprightSwipe(Point down, Point now)
+{
+    constexpr int kTrembling = 20;
+    const int rows = std::abs(now.y - down.y);
+    return rows > kTrembling && rows > std::abs(now.x - down.x);
+}
+
 double lightStepsOver(double rows)
 {
     return rows * kFullLight / (kLightBandHeight * ScreenHeight());
@@ -93,7 +101,7 @@ bool PageGestures::onEnd(Point point, bool isLongPress)
 // Where the light has a colour, that is changed on the left half of the screen.
 bool PageGestures::onMove(Point point)
 {
-    if (_state != State::FingerDown || std::abs(point.x - _downPoint.x) >= std::abs(point.y - _downPoint.y))
+    if (_state != State::FingerDown || !(_isFrontLightSwipe || isUprightSwipe(_downPoint, point)))
         return false;
     const int mode = settingValue(Setting::kSwipeChangesLight);
     if (mode != LightByPlace && mode != LightByDistance)

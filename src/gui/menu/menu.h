@@ -81,8 +81,8 @@ public:
     void setProps(const PropsHandle& props) { _props = props; }
     const String8& getPropName() const { return _propName; }
     void setPropName(const String8& name) { _propName = name; }
-    String32 currentValue() const;    // empty when there is none
-    String32 getValueText() override; // the label of the row that stands for it
+    virtual String32 currentValue() const; // empty when there is none
+    String32 getValueText() override;      // the label of the row that stands for it
     void cycleValue();
 
     void attachProperties(const PropsHandle& props, const String32& rootName, int fontScale = kDesignFontScale);
@@ -186,6 +186,7 @@ private:
     int skinSeparatorHeight();
     Point getSubMenuItemSize(ZRRectSkin& skin);
 
+    void clearRow(ZRMenuSkin& skin, const Rect& client, const Rect& row);
     void drawRow(ZRMenuSkin& skin, int index, const Rect& row);
     void drawSeparator(ZRMenuSkin& skin, const Rect& row);
     void drawValueBelowLabel(LVDrawBuf& buffer, const Rect& rect, ZRRectSkin& skin, const String32& value);

@@ -67,13 +67,6 @@ int drawShortcut(LVDrawBuf& buffer, ZRRectSkin& skin, const Rect& row, int index
     return rect.width();
 }
 
-void clearRow(LVDrawBuf& buffer, ZRRectSkin& clientSkin, const Rect& client, const Rect& row)
-{
-    const DrawBufStateSaver saved(buffer);
-    buffer.setClipRectangle(row);
-    clientSkin.draw(buffer, client);
-}
-
 } // namespace
 
 void ZRMenu::markForFullRedraw()
@@ -126,13 +119,23 @@ void ZRMenu::drawClient()
     for (int index = _topItem; index < getPageEndIndex(); ++index, row.top += pitch, row.bottom += pitch) {
         if (!_fullRedraw && !itemAt(index)->isDirty())
             continue;
-        if (!_fullRedraw && clientSkin)
-            clearRow(canvas(), *clientSkin, client, row);
+        if (!_fullRedraw)
+            clearRow(*skin, client, row);
         drawRow(*skin, index, row);
         if (_fullRedraw && index - _topItem < _pageSize - 1)
             drawSeparator(*skin, row);
     }
     ZRLog::writeTrace("exit ZRMenu::drawClient()");
+}
+
+// A skin may leave the ground to the window, or to the client area.
+void ZRMenu::clearRow(ZRMenuSkin& skin, const Rect& client, const Rect& row)
+{
+    const DrawBufStateSaver saved(canvas());
+    canvas().setClipRectangle(row);
+    skin.draw(canvas(), _rect);
+    if (const ZRRectSkinRef clientSkin = skin.getClientSkin())
+        clientSkin->draw(canvas(), client);
 }
 
 void ZRMenu::drawRow(ZRMenuSkin& skin, int index, const Rect& row)

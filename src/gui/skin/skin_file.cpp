@@ -41,8 +41,8 @@ public:
 
     ZRRectSkinRef getRectSkin(const String32& name) override { return getItem(_rectSkins, name); }
     ZRScrollSkinRef getScrollSkin(const String32& name) override { return getItem(_scrollSkins, name); }
-    ZRWindowSkinRef getWindowSkin(const String32& name) override { return getItem(_windowSkins, name); }
-    ZRMenuSkinRef getMenuSkin(const String32& name) override { return getItem(_menuSkins, name); }
+    ZRWindowSkinRef getWindowSkin(const String32& name) override { return getItem(_windowSkins, nameOrMain(name)); }
+    ZRMenuSkinRef getMenuSkin(const String32& name) override { return getItem(_menuSkins, nameOrMain(name)); }
     ZRToolBarSkinRef getToolBarSkin(const String32& name) override { return getItem(_toolBarSkins, name); }
     LVRef<ZRIconSkin> getIconSkin(const String32& name) override { return getItem(_iconSkins, name); }
 
@@ -62,6 +62,12 @@ private:
             SkinReader(*this).read(SkinElement(findElement(name)), *item);
             return item;
         });
+    }
+
+    // A window that the skin says nothing of looks like the menus: nobody could see it otherwise.
+    String32 nameOrMain(const String32& name) const
+    {
+        return name.startsWithAscii("#") && !findElement(name) ? String32(U"#main") : name;
     }
 
     ldomNode* findElement(const String32& name) const;

@@ -380,6 +380,19 @@ TEST_F(Dialogs, TheFocusRunsThroughTheLinksAndThenTheButtons)
     EXPECT_EQ(focusAfter(ACMD_DLG_OK), "106"); // also within the page there is a way back now
 }
 
+TEST_F(Dialogs, OnlyLinksThatCanBeSeenAndFollowedTakeTheFocusAndTheDigits)
+{
+    openBook("a.html", "<html><body><p><a name='b'>name</a> <a href='#b' style='display: none'>unseen</a> "
+                       "<span style='display: none'><a href='#b'>nor this</a></span> <a href='#b'>one</a> "
+                       "<a href='#b'>two</a></p></body></html>");
+    command(ACMD_GO_LINK);
+    EXPECT_EQ(marked(), "one|");
+    command(ACMD_DLG_SCROLL_FORWARD);
+    EXPECT_EQ(marked(), "two|");
+    command(ACMD_DLG_SCROLL_FORWARD);
+    EXPECT_EQ(marked(), "");
+}
+
 TEST_F(Dialogs, WithoutCommandsInTheSkinTheLinksCanStillBeLeftByTheirToolbar)
 {
     wm.getSkinKeyMaps().clear();

@@ -14,6 +14,8 @@
 #include "dom/cache/cache_directory.h"
 #include "gui/menu/menu_fixture.h"
 #include "gui/screen_flags.h"
+#include "style/language/hyph_method.h"
+#include "style/language/text_language.h"
 
 namespace {
 
@@ -88,11 +90,36 @@ TEST_F(SettingsMenu, EveryValueIsStoredUnderAKeyOfItsOwn)
             const std::string value = utf8(menu->itemAt(row)->getPropValue());
             EXPECT_TRUE(values.insert(value).second) << value;
             menu->onItemSelect(row, 0);
-            ASSERT_EQ(stored(key.c_str()), value);
+            ASSERT_EQ(utf8(menu->currentValue()), value);
         }
     }
     EXPECT_GT(keys.size(), 13u * 16 + 55);
     EXPECT_EQ(posted, Commands());
+}
+
+TEST_F(SettingsInTheReader, AChosenDictionaryHoldsForTheBookWhateverItsLanguage)
+{
+    openBook("a.html", "<html lang='en'><body><p>Text</p></body></html>");
+    const struct {
+        const char* row;
+        const char* method; // of English text
+    } steps[] = {
+        {"German", "hyph-de.pattern"},
+        {"[By the book's language]", "hyph-en-us.pattern"},
+        {"[No Hyphenation]", "@none"},
+        {"[By the book's language]", "hyph-en-us.pattern"},
+    };
+    for (const auto& step : steps) {
+        SCOPED_TRACE(step.row);
+        command(ACMD_SETTINGS_MENU);
+        const std::vector<ZRMenu*> menus = valueMenusOf(*topAs<ZRMenu>());
+        ZRMenu& menu = **std::ranges::find_if(
+            menus, [](const ZRMenu* one) { return one->getPropName() == Setting::kHyphenationDictionary; });
+        menu.onItemSelect(rowOf(menu, step.row), 0);
+        EXPECT_EQ(utf8(menu.getValueText()), step.row);
+        command(ACMD_TOOLBAR_BUTTON, NAV_DONE);
+        EXPECT_EQ(utf8(TextLanguageManager::getConfigForLang(U"en")->hyphMethodInEffect().id()), step.method);
+    }
 }
 
 TEST_F(SettingsMenu, ChoicesAreReachedByTouch)
@@ -147,7 +174,7 @@ TEST_F(SettingsMenu, ComputedTablesHaveTheirValues)
         const char* value;
     } cases[] = {
         {Values::fontGamma(), 41, 14, "1.0", "1.0"},    {Values::fontGamma(), 41, 40, "11.0", "11.0"},
-        {Values::margins(), 44, 42, "250", "250"},      {Values::tracking(), 29, 3, "-25", "-25"},
+        {Values::margins(), 44, 42, "250", "250"},      {Values::tracking(), 21, 3, "15", "15"},
         {Values::lineSpacing(), 20, 18, "180%", "180"}, {Values::turnAngle(), 11, 10, "70°", "10"},
     };
     for (const auto& test : cases) {

@@ -116,6 +116,16 @@ TEST_F(Menus, MovingTheHoverSendsOnlyItsTwoRows)
     }
 }
 
+TEST_F(Menus, RowsAreClearedAlsoWhereTheSkinLeavesTheGroundToTheWindow)
+{
+    wm.loadSkin({}); // the built-in one
+    showCommands(5);
+    for (int move = 0; move < 3; ++move) {
+        key(kDown);
+        EXPECT_TRUE(panelIsUpToDate());
+    }
+}
+
 TEST_F(Menus, KeysChooseOrClose)
 {
     const struct {

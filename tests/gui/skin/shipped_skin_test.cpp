@@ -51,7 +51,8 @@ TEST_F(ShippedSkin, FullScreenMenusCanBeWorkedByTouch)
             SCOPED_TRACE(name);
             const ZRMenuSkinRef menu = skin->getMenuSkin(text32(name));
             ASSERT_TRUE(menu->_fullscreen && menu->getTitleSkin() && menu->getClientSkin());
-            EXPECT_FALSE(menu->_showShortcuts || menu->getStatusSkin());
+            EXPECT_FALSE(menu->_showShortcuts);
+            EXPECT_EQ(bool(menu->getStatusSkin()), id != "#touch-toc"); // which has no hint to show
             EXPECT_EQ(menu->_minItemCount, rows);
             EXPECT_EQ(menu->getBorderWidths(), Rect());
             EXPECT_EQ(menu->getTitleSize(), (Point{0, 120}));

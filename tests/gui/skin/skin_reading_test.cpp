@@ -212,7 +212,8 @@ TEST(SkinFile, EveryNameGivesAnItem)
     EXPECT_TRUE(skin->hasItem(U"#main") && skin->hasItem(U"/ZRQSkin/menu[2]/title"));
     for (const Char32* name : {U"#main-rotated", U"#", U"/ZRQSkin/menu[3]", U"/ZRQSkin/-rotated"})
         EXPECT_FALSE(skin->hasItem(name)) << utf8(name);
-    for (const Char32* name : {U"#none", U"/ZRQSkin/", U""})
+    EXPECT_EQ(skin->getWindowSkin(U"#none"), skin->getWindowSkin(U"#main")); // or the window would be invisible
+    for (const Char32* name : {U"/ZRQSkin/", U""})
         EXPECT_EQ(skin->getWindowSkin(name)->getClientRect({0, 0, 60, 80}), (Rect{0, 0, 60, 80})) << utf8(name);
     EXPECT_EQ(skin->getMenuSkin(U"#main"), skin->getMenuSkin(U"#main"));
 }
