@@ -13,6 +13,7 @@
 #include "core/properties/properties.h"
 #include "dom/cache/save_result.h"
 #include "dom/page/highlight.h"
+#include "dom/page/hit_test.h"
 #include "dom/place/range.h"
 #include "graphics/fonts/font.h"
 #include "graphics/images/image_source.h"
@@ -388,7 +389,8 @@ private:
     void showPlace(int y, int pageIndex, bool updatePosition);
     ldomXPointerBase positionAtY(int y, int direction);
     ldomXPointerBase firstPositionOn(const PageEntry& page);
-    static ldomXPointerBase lastCharBefore(const ldomXPointerBase& end);
+    ldomXPointerBase firstPositionOnRows(DocRows rows, ldomXPointerBase* later = nullptr);
+    ldomXPointerBase endPositionOnRows(DocRows rows);
     LVRef<ldomXRange> rangeBetween(int top, int bottom);
 
     // view_contents.cpp

@@ -67,7 +67,7 @@ void LVDocView::jumpToY(int y, bool updatePosition, bool allowPastEnd)
     if (isPageMode())
         jumpToPage(_pages.pageIndexAtY(y), updatePosition);
     else
-        scrollTo(y, allowPastEnd ? y : docFullHeight() - _height, updatePosition);
+        scrollTo(y, allowPastEnd ? y : lastScrollY(), updatePosition);
 }
 
 bool LVDocView::jumpToScrollPos(int scrollPos)
@@ -171,7 +171,10 @@ int LVDocView::scrollPosToY(int scrollPos)
     const int fullHeight = docFullHeight();
     if (isPageMode())
         return pageStartY(std::clamp(scrollPos, 0, _pages.count()) * pagesOnScreen());
-    return int(std::clamp<int64_t>(int64_t(scrollPos) << scrollInfo().scale, 0, fullHeight));
+    const ScrollInfo info = scrollInfo();
+    if (scrollPos >= info.maxPos) // what the scale leaves over belongs to the last position
+        return fullHeight;
+    return int(std::clamp<int64_t>(int64_t(scrollPos) << info.scale, 0, fullHeight));
 }
 
 Rect LVDocView::getVisibleDocRect()
@@ -199,8 +202,9 @@ ScrollInfo LVDocView::scrollInfo()
         ++scale;
     const int full = docFullHeight() >> scale;
     const int pos = _posY >> scale;
-    const int pageSize = std::max(_height >> scale, 1);
-    return {pos, full - pageSize, pageSize, scale, String32::fromInt(bookPercent(pos, full) / 100) + U"%"};
+    const int pageSize = std::max(scrollBand().height() >> scale, 1);
+    return {pos, std::max(lastScrollY(), 0) >> scale, pageSize, scale,
+            String32::fromInt(bookPercent(pos, full) / 100) + U"%"};
 }
 
 int LVDocView::positionPercent()
@@ -247,27 +251,15 @@ ldomXPointerBase LVDocView::topPositionPointer(bool precise)
 ldomXPointerBase LVDocView::firstPositionOn(const PageEntry& page)
 {
     ldomXPointerBase later;
-    TopFinder topOf;
-    for (int y = page.start; y < page.end() && !later.isSet(); ++y) {
-        const ldomXPointerBase position = positionAtY(y, kPointForwardToLineStart);
-        const int top = topOf(position);
-        if (top >= page.end()) {
-            later = position;
-        } else if (top >= page.start) {
-            // After the next layout the blank lines here may end the page before.
-            const ldomXPointerBase content = firstContentFrom(position);
-            const int contentTop = topOf(content);
-            return contentTop >= top && contentTop < page.end() ? content : position;
-        }
-    }
-    // In a table row higher than the page the first cell may have ended. Backwards, the search meets the last one.
-    for (int y = page.start; y < page.end() && !page.isCover(); ++y) {
-        const ldomXPointerBase position = positionAtY(y, kPointBackwardToLineStart);
-        if (const int top = topOf(position); top >= page.start && top < page.end())
-            return position;
+    if (const ldomXPointerBase first = firstPositionOnRows({page.start, page.end()}, &later); first.isSet()) {
+        // After the next layout the blank lines here may end the page before.
+        const ldomXPointerBase content = firstContentFrom(first);
+        const int contentTop = content.screenPoint().y;
+        return contentTop >= first.screenPoint().y && contentTop < page.end() ? content : first;
     }
     // The steps grow with the distance, since hundreds of pages before this one may have no position either.
     constexpr int kDistancePerStep = 64;
+    TopFinder topOf;
     for (int y = std::min(page.start, page.end() - 1); y >= 0; y -= 1 + (page.start - y) / kDistancePerStep) {
         const ldomXPointerBase earlier = positionAtY(y, kPointBackwardToLineStart);
         if (const int top = topOf(earlier); top >= 0 && top < page.end())
@@ -282,7 +274,12 @@ ldomXPointerBase LVDocView::midScreenBlockPointer()
     if (!isPageIndex(_pageIndex) || (isPageMode() && _pages[_pageIndex].isCover()))
         return {};
     const int bottom = isPageMode() ? _pages[_pageIndex].end() : std::min(_posY + _height, docFullHeight() - 1);
-    const ldomXPointerBase middle = positionAtY((_posY + bottom) / 2, kPointForward); // also in an indented one
+    const int middleY = (_posY + bottom) / 2;
+    ldomXPointerBase middle = positionAtY(middleY, kPointForward);         // also in an indented one
+    if (const int top = middle.screenPoint().y; top >= 0 && top < _posY) { // beside it the page has other cells
+        if (const ldomXPointerBase line = lineEdgeOnRows(*_document, {middleY, bottom}, false); line.isSet())
+            middle = line;
+    }
     if (!middle.isSet() || ldomXPointerEx(middle).atFinalBlock())
         return middle;
 
@@ -355,31 +352,41 @@ LVRef<ldomXRange> LVDocView::rangeOfPage(int index)
     return rangeBetween(_pages[index].start, _pages[index].end());
 }
 
-// Where a line ends the next one begins, and that may be on the next page.
-ldomXPointerBase LVDocView::lastCharBefore(const ldomXPointerBase& end)
+// What is found beside the first row may have begun before it. `later` becomes what begins behind the last row.
+ldomXPointerBase LVDocView::firstPositionOnRows(DocRows rows, ldomXPointerBase* later)
 {
-    return end.atTextNode() && end.offset() > 0 ? ldomXPointerBase(end.node(), end.offset() - 1) : end;
+    TopFinder topOf;
+    for (int y = rows.top; y < rows.bottom; ++y) {
+        const ldomXPointerBase position = positionAtY(y, kPointForwardToLineStart);
+        const int top = topOf(position);
+        if (rows.hold(top))
+            return position;
+        if (top >= rows.bottom) {
+            if (later)
+                *later = position;
+            break;
+        }
+    }
+    // In a table row higher than the page the first cell may have ended.
+    return _document ? lineEdgeOnRows(*_document, rows, /*atEnd=*/false) : ldomXPointerBase();
+}
+
+ldomXPointerBase LVDocView::endPositionOnRows(DocRows rows)
+{
+    TopFinder topOf;
+    for (int y = rows.bottom; y >= rows.top; --y) {
+        const ldomXPointerBase end = _document->positionAtPoint({_width, y}, kPointBackwardToLineEnd);
+        if (rows.hold(topOf(lastCharBefore(end))))
+            return end;
+    }
+    return lineEdgeOnRows(*_document, rows, /*atEnd=*/true);
 }
 
 LVRef<ldomXRange> LVDocView::rangeBetween(int top, int bottom)
 {
-    TopFinder topOf;
-    const auto isInside = [&](const ldomXPointerBase& position) {
-        const int y = topOf(position);
-        return y >= top && y < bottom;
-    };
-    for (int startY = top; startY < bottom; ++startY) {
-        const ldomXPointerBase start = positionAtY(startY, kPointForwardToLineStart);
-        if (!isInside(start))
-            continue;
-        for (int endY = bottom; endY >= startY; --endY) {
-            if (const ldomXPointerBase end = _document->positionAtPoint({_width, endY}, kPointBackwardToLineEnd);
-                isInside(lastCharBefore(end)))
-                return LVRef(new ldomXRange(start, end));
-        }
-        break;
-    }
-    return {};
+    const ldomXPointerBase start = firstPositionOnRows({top, bottom});
+    const ldomXPointerBase end = start.isSet() ? endPositionOnRows({top, bottom}) : ldomXPointerBase();
+    return end.isSet() ? LVRef(new ldomXRange(start, end)) : LVRef<ldomXRange>();
 }
 
 String32 LVDocView::pageText(int index)

@@ -164,6 +164,25 @@ TEST_F(Reading, EachPageOfATallTableRowHasAPositionOfItsOwn)
         EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), page);
 }
 
+TEST_F(Reading, EachPageOfATallTableRowHasItsTextWhereverTheTallCellStands)
+{
+    std::string lines;
+    for (int i = 0; i < 80; ++i)
+        lines += "<p><a href='#" + std::to_string(i) + "'>line" + std::to_string(i) + "</a></p>";
+    for (const char* row : {"<td>%</td><td>a</td>", "<td>a</td><td>%</td>", "<td>a</td><td>%</td><td></td>"}) {
+        std::string html = "<html><body><table><tr valign='top'>" + std::string(row) + "</tr></table>";
+        html.replace(html.find('%'), 1, lines);
+        ASSERT_TRUE(open("row.html", html));
+        view.jumpToPage(1);
+        ASSERT_GT(view.totalPages(), 2);
+        ldomXRangeList links;
+        view.getCurrentPageLinks(links);
+        ASSERT_GT(links.count(), 5) << row;
+        EXPECT_EQ(view.pageOfPointer(links[0]->start()), 1) << row;
+        EXPECT_EQ(view.pageOfPointer(view.midScreenBlockPointer()), 1) << row;
+    }
+}
+
 TEST_F(Reading, APageAmidEmptyOnesHasAPosition)
 {
     ASSERT_TRUE(open("void.html", "<html><body><p>a</p><a><div style='padding: 300in 0'>b</div></a></body></html>"));
@@ -227,6 +246,11 @@ TEST_F(Reading, ScrollingByLinesReachesTheLastOne)
     EXPECT_FALSE(view.doCommand(DCMD_STEP_LINE_FORWARD));
     EXPECT_EQ(view.getVisibleDocRect().bottom, view.docFullHeight());
     EXPECT_LT(view.getSectionPages().back(), view.totalPages());
+
+    view.jumpToY(0);
+    EXPECT_TRUE(view.jumpToScrollPos(view.scrollInfo().maxPos));
+    EXPECT_EQ(view.getVisibleDocRect().bottom, view.docFullHeight());
+    EXPECT_EQ(view.scrollInfo().pos, view.scrollInfo().maxPos);
 }
 
 TEST_F(Reading, AWideWindowShowsSpreads)

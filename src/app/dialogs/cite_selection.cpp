@@ -1,5 +1,8 @@
 #include "app/dialogs/cite_selection.h"
 
+#include <algorithm>
+
+#include "core/text/char_classes.h"
 #include "view/doc_view.h"
 
 namespace {
@@ -30,17 +33,33 @@ ldomXPointerEx endOfParagraph(ldomXPointerEx position)
     return endOfText(position);
 }
 
+bool holdsWords(const ldomXPointerEx& position)
+{
+    return position.atTextNode() && !std::ranges::all_of(position.nodeText(), isBlankChar);
+}
+
+bool stepToWords(ldomXPointerEx& position, bool (ldomXPointerEx::*step)(bool thisBlockOnly))
+{
+    while ((position.*step)(false)) {
+        if (holdsWords(position))
+            return true;
+    }
+    return false;
+}
+
 // Both give a position in the nearest paragraph that has text, unset when there is none.
 ldomXPointerEx previousParagraph(const ldomXPointerEx& from)
 {
     ldomXPointerEx position = from.isSet() ? startOfParagraph(from) : from;
-    return position.isSet() && position.stepToPrevVisibleText() ? position : ldomXPointerEx();
+    return position.isSet() && stepToWords(position, &ldomXPointerEx::stepToPrevVisibleText) ? position
+                                                                                             : ldomXPointerEx();
 }
 
 ldomXPointerEx nextParagraph(const ldomXPointerEx& from)
 {
     ldomXPointerEx position = from.isSet() ? endOfParagraph(from) : from;
-    return position.isSet() && position.stepToNextVisibleText() ? position : ldomXPointerEx();
+    return position.isSet() && stepToWords(position, &ldomXPointerEx::stepToNextVisibleText) ? position
+                                                                                             : ldomXPointerEx();
 }
 
 bool isBefore(const ldomXPointerEx& a, const ldomXPointerEx& b)
@@ -50,15 +69,20 @@ bool isBefore(const ldomXPointerEx& a, const ldomXPointerEx& b)
 
 } // namespace
 
+// The text before the middle of the screen, or else the one behind it. On a page that only has a picture nothing is
+// selected yet, and the steps begin there.
 CiteSelection::CiteSelection(LVDocView& view) : _view(view)
 {
-    ldomXPointerEx middle = view.midScreenBlockPointer();
+    const ldomXPointerEx middle = view.midScreenBlockPointer();
+    _start = _end = middle;
     if (!middle.isSet())
         return;
     ldomXPointerEx text = middle;
-    if (!text.stepToPrevVisibleText() || !isOnScreen(endOfText(text))) {
+    if (!stepToWords(text, &ldomXPointerEx::stepToPrevVisibleText) || !isOnScreen(endOfText(text))) {
         text = middle;
-        if (!text.atTextNode() && !text.stepToNextVisibleText())
+        if (!holdsWords(text) && !stepToWords(text, &ldomXPointerEx::stepToNextVisibleText))
+            return;
+        if (!reachesScreen(text))
             return;
     }
     _start = startOfText(text);
@@ -167,4 +191,10 @@ bool CiteSelection::isOnScreen(const ldomXPointerEx& position) const
     const Rect screen = _view.getVisibleDocRect();
     const int y = position.screenPoint().y;
     return y >= screen.top && y < screen.bottom;
+}
+
+bool CiteSelection::reachesScreen(const ldomXPointerEx& text) const
+{
+    const Rect screen = _view.getVisibleDocRect();
+    return startOfText(text).screenPoint().y < screen.bottom && endOfText(text).screenPoint().y >= screen.top;
 }

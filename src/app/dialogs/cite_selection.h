@@ -8,7 +8,7 @@ class LVDocView;
 
 class CiteSelection {
 public:
-    explicit CiteSelection(LVDocView& view); // a text near the middle of the screen; unset on a screen without any
+    explicit CiteSelection(LVDocView& view); // a text near the middle of the screen; empty when there is none
 
     ldomXRange range() const { return {_start, _end, ldomXRange::kPlainMark}; }
 
@@ -27,11 +27,12 @@ public:
 
 private:
     bool isOnScreen(const ldomXPointerEx& position) const;
+    bool reachesScreen(const ldomXPointerEx& text) const;
     void moveStartTo(const ldomXPointerEx& position);
     void moveEndTo(const ldomXPointerEx& position);
     void show(const ldomXPointerEx& bound);
 
     LVDocView& _view;
-    ldomXPointerEx _start; // both in text nodes
+    ldomXPointerEx _start; // both in text nodes, unless the selection is empty
     ldomXPointerEx _end;
 };

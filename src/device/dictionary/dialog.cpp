@@ -132,7 +132,7 @@ bool ZRQvDictionaryDialog::takeSelectedWord()
         return false;
     }
 
-    const ldomXPointerBase start = word->range().start();
+    const ldomXPointerBase& start = word->shownStart();
     _selText = word->text();
     _selPosition = start.toStoredPathString();
     _lastWordPoint = word->span().centerPoint();

@@ -30,6 +30,46 @@ ldomNode* childAtPoint(const ldomNode* parent, Point point, int direction, bool 
     return nullptr;
 }
 
+bool hasBoxInFlow(const ldomNode* node)
+{
+    const RenderMethod method = node->renderMethod();
+    return node->isElement() && method != RenderMethod::invisible && method != RenderMethod::inlined &&
+           !node->isActiveFloatBox();
+}
+
+// What a point beside the block would find in it if it lay within the block's width.
+struct BlockBeside {
+    ldomNode* block = nullptr;
+    Rect box;
+
+    int distanceFrom(int x) const { return x < box.left ? box.left - x : std::max(x - box.right + 1, 0); }
+    ldomNode* elementAtPoint(Point point) const
+    {
+        point.x = std::clamp(point.x, box.left, std::max(box.right - 1, box.left));
+        return block ? block->elementAtPoint(point, kPointExact) : nullptr;
+    }
+};
+
+// The child under the point. Beside them all it is the nearest, since first words and wide lines hang out of their
+// blocks; between two blocks it is the lower one.
+ldomNode* childNearPoint(const ldomNode* parent, Point point, bool isReordered)
+{
+    BlockBeside nearest;
+    for (int i = childrenReaching(*parent, point.y, point.y + 1).first; ldomNode* child = parent->childAt(i); ++i) {
+        if (ldomNode* found = child->elementAtPoint(point, kPointExact, /*strictBounds=*/true))
+            return found;
+        if (!hasBoxInFlow(child))
+            continue;
+        const BlockBeside other{child, ldomRenderBoxAccess(child).getBoxRect()};
+        if (point.y < other.box.top && !isReordered) // and so are all behind it
+            return (nearest.block ? nearest : other).elementAtPoint(point);
+        const bool isOnItsRows = point.y >= other.box.top && point.y < other.box.bottom;
+        if (isOnItsRows && (!nearest.block || other.distanceFrom(point.x) < nearest.distanceFrom(point.x)))
+            nearest = other;
+    }
+    return nearest.elementAtPoint(point);
+}
+
 Point inFrameOfChildren(Point point, const ldomRenderBoxAccess& box)
 {
     const bool hasInnerBox = box.hasBoxFlag(kBoxInnerSet);
@@ -87,9 +127,11 @@ public:
     }
 
     ldomXPointerBase find() const;
+    ldomXPointerBase atLineEdge(const FormattedLine& line, bool atEnd) const;
+    std::span<const FormattedLine> lines() const { return _text.lines(); }
+    int topOf(const FormattedLine& line) const { return _block.origin().y + line.y; }
 
 private:
-    ldomXPointerBase atLineEdge(const FormattedLine& line, bool atEnd) const;
     ldomXPointerBase underPoint(const FormattedLine& line) const;
     int charIndexAt(const FormattedWord& word, int x) const;
     ldomXPointerBase inWord(const FormattedWord& word, int index) const;
@@ -173,6 +215,44 @@ ldomXPointerBase TextHit::inBox(ldomNode* box) const
     return position.isSet() ? position : ldomXPointerBase(box, 0);
 }
 
+// -- lines ------------------------------------------------------------------------------------------------------------
+
+ldomXPointerBase lineEdgeInBlock(ldomNode* block, DocRows rows, bool atEnd)
+{
+    const TextHit text(block, {}, kPointExact, false);
+    const std::span<const FormattedLine> lines = text.lines();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const FormattedLine& line = lines[atEnd ? lines.size() - 1 - i : i];
+        const ldomXPointerBase edge = rows.hold(text.topOf(line)) ? text.atLineEdge(line, atEnd) : ldomXPointerBase();
+        if (edge.isSet() && rows.hold((atEnd ? lastCharBefore(edge) : edge).screenPoint().y))
+            return edge;
+    }
+    return {};
+}
+
+// `inFrame` are the same rows, counted as the element's box is.
+ldomXPointerBase lineEdgeIn(ldomNode* element, DocRows rows, DocRows inFrame, bool atEnd)
+{
+    const RenderMethod method = element->renderMethod();
+    if (!element->isElement() || method == RenderMethod::invisible || method == RenderMethod::inlined)
+        return {};
+    const ldomRenderBoxAccess box(element);
+    const Rect rect = box.getBoxRect();
+    if (rect.top >= inFrame.bottom || rect.bottom + box.getOverflowBottom() <= inFrame.top)
+        return {};
+    if (method == RenderMethod::final)
+        return lineEdgeInBlock(element, rows, atEnd);
+
+    const DocRows inside{inFrameOfChildren({0, inFrame.top}, box).y, inFrameOfChildren({0, inFrame.bottom}, box).y};
+    const ChildRange near = childrenReaching(*element, inside.top, inside.bottom);
+    for (int i = 0; i < near.end - near.first; ++i) {
+        ldomNode* child = element->childAt(atEnd ? near.end - 1 - i : near.first + i);
+        if (const ldomXPointerBase edge = lineEdgeIn(child, rows, inside, atEnd); edge.isSet())
+            return edge;
+    }
+    return {};
+}
+
 // For a point that met no element.
 ldomXPointerBase positionOutside(const ldomDocument& document, int y)
 {
@@ -188,6 +268,17 @@ ldomXPointerBase positionOutside(const ldomDocument& document, int y)
 }
 
 } // namespace
+
+ldomXPointerBase lastCharBefore(const ldomXPointerBase& end)
+{
+    return end.atTextNode() && end.offset() > 0 ? ldomXPointerBase(end.node(), end.offset() - 1) : end;
+}
+
+ldomXPointerBase lineEdgeOnRows(const ldomDocument& document, DocRows rows, bool atEnd)
+{
+    ldomNode* root = document.rootElement();
+    return root ? lineEdgeIn(root, rows, rows, atEnd) : ldomXPointerBase();
+}
 
 ldomNode* ldomNode::elementAtPoint(Point point, int direction, bool strictBounds)
 {
@@ -219,8 +310,10 @@ ldomNode* ldomNode::elementAtPoint(Point point, int direction, bool strictBounds
         return nullptr;
     if (isFinal)
         return this;
-    ldomNode* child =
-        childAtPoint(this, inFrameOfChildren(point, box), direction, box.hasBoxFlag(kBoxChildrenReordered));
+    const Point inside = inFrameOfChildren(point, box);
+    const bool isReordered = box.hasBoxFlag(kBoxChildrenReordered);
+    ldomNode* child = direction == kPointExact ? childNearPoint(this, inside, isReordered)
+                                               : childAtPoint(this, inside, direction, isReordered);
     return child ? child : this;
 }
 

@@ -26,19 +26,19 @@ int lineOf(const ldomPageWord& word)
 
 } // namespace
 
-ldomPageWord::ldomPageWord(const ldomWordRef& word)
-    : _word(word), _span{ldomXPointerBase(word.node, word.start).screenPoint(),
-                         ldomXPointerBase(word.node, word.end).screenPoint()},
-      _text(word.text())
+ldomPageWord::ldomPageWord(const ldomWordRef& word, const ldomXRange& page) : _word(word), _text(word.text())
 {
+    const ldomXRange shown(word.range(), page);
+    _shownStart = shown.start();
+    _span = {shown.start().screenPoint(), shown.end().screenPoint()};
 }
 
-int ldomPageWordList::fillFromRange(const ldomXRange& range)
+int ldomPageWordList::fillFromRange(const ldomXRange& page)
 {
     ldomWordRefList words;
-    range.collectWords(words);
+    page.withWholeWords().collectWords(words);
     for (const ldomWordRef& word : words)
-        _words.emplace_back(word);
+        _words.emplace_back(word, page);
     computeBounds();
     return words.count();
 }

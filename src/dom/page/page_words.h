@@ -10,15 +10,18 @@
 
 class ldomPageWord {
 public:
-    explicit ldomPageWord(const ldomWordRef& word);
+    ldomPageWord(const ldomWordRef& word, const ldomXRange& page);
 
     const ldomWordRef& word() const { return _word; }
-    const ldomHighlightSpan& span() const { return _span; } // a corner is (-1, -1) when it is not laid out
-    ldomXRange range() const { return _word.range(); }
+    // Of its part on the page, since a hyphen may lead to the next one. A corner is (-1, -1) when it is not laid out.
+    const ldomHighlightSpan& span() const { return _span; }
+    const ldomXPointerBase& shownStart() const { return _shownStart; }
+    ldomXRange range() const { return _word.range(); } // all of it
     const String32& text() const { return _text; }
 
 private:
     ldomWordRef _word;
+    ldomXPointerBase _shownStart;
     ldomHighlightSpan _span;
     String32 _text;
 };
@@ -26,7 +29,7 @@ private:
 // Every operation that selects gives the selected word, or null. Words live as long as their list.
 class ldomPageWordList {
 public:
-    int fillFromRange(const ldomXRange& range); // appends; the number of words added
+    int fillFromRange(const ldomXRange& page); // appends, also the words that it cuts; the number of words added
     int count() const { return int(_words.size()); }
     const ldomPageWord* wordAt(int index) const { return &_words[size_t(index)]; }
     const ldomPageWord* getSelectedWord() const { return _selected; }

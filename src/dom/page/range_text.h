@@ -25,7 +25,7 @@ struct ldomMarkedText {
 };
 
 // Appends the visible words of a range to a list. A CJK character is a word by itself; a word that the range's end cuts
-// is left out.
+// is left out. "Don’t" is one word, but the French "l’homme" two.
 class ldomWordsCollector : public ldomNodeCallback {
 public:
     explicit ldomWordsCollector(ldomWordRefList& words) : _words(words) {}
@@ -37,7 +37,7 @@ private:
     ldomWordRefList& _words;
 };
 
-// Gathers the visible text of a range, with one delimiter between blocks.
+// Gathers the visible text of a range, with one delimiter between blocks and where a line was broken.
 class ldomTextCollector : public ldomNodeCallback {
 public:
     explicit ldomTextCollector(Char32 delimiter) : _delimiter(delimiter) {}
@@ -48,6 +48,7 @@ public:
 
 private:
     bool _newBlock = true; // a block has begun since the last text
+    bool _newLine = false; // or only a line
     Char32 _delimiter;
     std::u32string _text;
 };

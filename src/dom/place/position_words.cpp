@@ -369,7 +369,7 @@ bool ldomXPointerEx::atSentenceEnd() const
         return false;
     if (endsSentence(charAtOrZero(text, _offset - 2), behind))
         return true;
-    return !ldomXPointerEx(*this).stepToNextSpacedWordStart(); // the book ends with a sentence
+    return !ldomXPointerEx(*this).stepToNextSpacedWordStart(true); // a heading or a verse may end without punctuation
 }
 
 bool ldomXPointerEx::seekSentenceStart()

@@ -63,10 +63,12 @@ public:
 
     // -- content ------------------------------------------------------------------------------------------------------
 
+    ldomXRange withWholeWords() const; // its ends moved outwards where they cut a word
+
     // In document order. The ancestors of the start are not visited.
     void visitNodes(ldomNodeCallback& callback) const;
     void collectWords(ldomWordRefList& words) const;     // appends
-    String32 collectText(Char32 delimiter = '\n') const; // the delimiter stands between blocks
+    String32 collectText(Char32 delimiter = '\n') const; // the delimiter stands between blocks and lines
 
     // Moves the start (in reverse: the end) along as it goes: search in a copy.
     bool scanForPattern(const String32& pattern, bool caseInsensitive, bool reverse, ldomWordRefList& words,

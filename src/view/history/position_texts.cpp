@@ -26,8 +26,8 @@ bool hasTitle(const ldomNode& section)
 
 String32 joinTitles(String32 outer, const String32& inner)
 {
-    if (inner.isEmpty())
-        return outer;
+    if (outer.isEmpty() || inner.isEmpty())
+        return outer + inner;
     if (std::u32string_view(U".?!:;").find(outer.lastChar()) == std::u32string_view::npos)
         outer += U'.';
     return outer + U" " + inner;

@@ -105,7 +105,8 @@ bool LVDocView::getBookmarkPosText(const ldomXPointerBase& position, String32& h
 
 ZRHistoryBookmark* LVDocView::addRangeBookmark(const ldomXRange& range, BookmarkKind kind, const String32& comment)
 {
-    ZRHistoryEntry* entry = range.isSorted() ? currentHistoryRecord() : nullptr;
+    const bool holdsText = range.isSorted() && !(range.start() == range.end());
+    ZRHistoryEntry* entry = holdsText ? currentHistoryRecord() : nullptr;
     if (!entry)
         return nullptr;
     auto* bookmark = new ZRHistoryBookmark(kind, range.start());

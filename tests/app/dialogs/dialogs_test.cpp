@@ -267,6 +267,33 @@ TEST_F(Dialogs, ACitationBeginsInTheMiddleOfThePageEvenWhenThatIsIndented)
     EXPECT_EQ(marked(), "Two.|");
 }
 
+TEST_F(Dialogs, ACitationShrinksByHeadingsAndVersesToo)
+{
+    openBody("<subtitle>Head</subtitle><p>One verse</p><p>and another</p><p>The end.</p>");
+    command(ACMD_CITE_DIALOG);
+    type("5550000");
+    for (const char* text :
+         {"Head/One verse/and another/The end.|", "Head/One verse/and another|", "Head/One verse|"}) {
+        EXPECT_EQ(marked(), text);
+        type("7");
+    }
+}
+
+TEST_F(Dialogs, APageWithOnlyAPictureHasNothingToCiteUntilTheReaderStepsToText)
+{
+    openBook("picture.html", "<html><body><p>Before.</p><p style='page-break-before: always'> <img style='width: 50%' "
+                             "src='data:image/gif;base64,R0lGODlhAQABAIAAAHBwcHBwcCwAAAAAAQABAAACAkQBADs='> </p>"
+                             "<p style='page-break-before: always'>After.</p></body></html>");
+    command(ACMD_GO_PAGE, 2);
+    command(ACMD_CITE_DIALOG);
+    EXPECT_EQ(marked(), "");
+    command(ACMD_DLG_OK);
+    EXPECT_EQ(view().currentHistoryRecord()->bookmarks.count(), 0);
+    command(ACMD_CITE_DIALOG);
+    type("6");
+    EXPECT_EQ(marked(), "After.|");
+}
+
 TEST_F(Dialogs, APageWithoutTextHasNothingToCiteOrToLookUp)
 {
     addDictionary();

@@ -33,6 +33,18 @@ TEST_F(PageWords, KnowWhereTheyStand)
     EXPECT_EQ(utf8(words.wordAt(4)->range().collectText()), "elk");
 }
 
+TEST_F(PageWords, AWordThatThePageCutsIsWholeAndStandsWhereItsPartDoes)
+{
+    ldomNode* text = book.body()->firstTextDescendant();
+    ldomPageWordList page;
+    page.fillFromRange(ldomXRange({text, 5}, {text, 10}, 0));
+    ASSERT_EQ(page.count(), 2);
+    EXPECT_EQ(textOf(page.wordAt(0)), "Bee");
+    EXPECT_EQ(textOf(page.wordAt(1)), "cat");
+    EXPECT_EQ(page.wordAt(0)->span(), (ldomHighlightSpan{{50, 0}, {70, 0}}));
+    EXPECT_EQ(page.wordAt(1)->span(), (ldomHighlightSpan{{80, 0}, {100, 0}}));
+}
+
 TEST_F(PageWords, TheFirstMoveSelectsTheCentralWord)
 {
     EXPECT_EQ(move(Right), "elk");

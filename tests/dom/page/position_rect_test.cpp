@@ -153,6 +153,35 @@ TEST(GeometryAndBack, AFloatIsFoundBelowItsParagraph)
     EXPECT_EQ(book->positionAtPoint({191, 50}), ldomXPointerBase(book.byId("f")->childAt(4), 0));
 }
 
+TEST(GeometryAndBack, APointBesideABlockLeadsToTheLineThere)
+{
+    StyledDocument book("<p id='a'>aa bb cc dd</p><p id='b'>dd</p><table><tr><td id='c'>ee</td><td id='d'>ff<br>gg</td>"
+                        "</tr></table><p id='e'>hh</p>",
+                        "#a { margin-left: 120px; text-indent: -60px; width: 20px } #b { margin: 20px 50px }"
+                        "#e { white-space: pre; width: 10px } td { padding: 0 }");
+    book.layOut();
+    const int rowTop = book.rectOf("d").top;
+    const struct {
+        Point point;
+        const char* id;
+        int offset;
+    } cases[] = {
+        {{61, 10}, "a", 0},          // a word that hangs out
+        {{5, 10}, "a", 0},           // left of it
+        {{199, 30}, "a", 11},        // right of a narrow block
+        {{5, 50}, "b", 0},           // between two blocks
+        {{199, 65}, "b", 2},         // beside an indented one
+        {{1, rowTop + 5}, "c", 0},   // within a table each column counts
+        {{199, rowTop + 5}, "d", 2}, //
+        {{12, rowTop + 45}, "e", 1}, // text that is wider than its block
+    };
+    for (const auto& each : cases) {
+        EXPECT_EQ(book->positionAtPoint(each.point),
+                  ldomXPointerBase(book.byId(each.id)->firstTextDescendant(), each.offset))
+            << each.point.x << ", " << each.point.y;
+    }
+}
+
 TEST(HighlightSpan, CoversItsPartOfEachLine)
 {
     const ldomHighlightSpan flow{{40, 100}, {30, 140}, 1};

@@ -24,6 +24,7 @@ TEST(RangeText, BlocksArePartedByOneDelimiterAndHintsHaveTheLastWord)
     const std::pair<const char*, const char*> cases[] = {
         {"<p>a<b>b</b></p><div></div><div></div><p>c</p>", "ab\nc"},
         {"<p>hy&#xAD;phen</p>", "hyphen"},
+        {"<p>line one<br>line <b>two<br></b> three<br> <br>four</p>", "line one\nline two\nthree\nfour"},
         {"<p>a<b class='skip'>1</b><b class='no'>2</b>b</p>", "ab"},
         {"<p>a</p><p class='in'>b</p>", "ab"},
         {"<p>a<b class='out'>b</b></p>", "a\nb"},
@@ -50,6 +51,13 @@ TEST(RangeText, EveryIdeographIsAWordAndHiddenTextHasNone)
 {
     const StyledDocument book("<p>ab漢字cd, soft&#xAD;ly!</p><p style='display: none'>hidden</p><p>end</p>");
     EXPECT_EQ(wordsOf(ldomXRange(book.body(), true)), "ab|漢|字|cd|softly|end|");
+}
+
+TEST(RangeText, AnApostropheBelongsToTheWordUnlessTheLanguageJoinsTwoWithIt)
+{
+    const StyledDocument book(
+        "<p>‘Don’t,’ it's five o'clock’</p><p lang='fr'>l’homme</p><p lang='it-CH'>dell'arte</p>");
+    EXPECT_EQ(wordsOf(ldomXRange(book.body(), true)), "Don’t|it's|five|o'clock|l|homme|dell|arte|");
 }
 
 TEST(RangeText, MarksCutATextIntoPieces)

@@ -107,7 +107,7 @@ TEST(PositionSentences, KnowsTheirBounds)
         {"<p>One. Two: 3.5… end</p>", "|One. |Two: 3.5… |end", "One.| Two: 3.5…| end|"},
         {"<p>Quoi ? Oui. ! a</p>", "|Quoi ? |Oui. ! |a", "Quoi ?| Oui. !| a|"},
         {"<p>“Go.” He \"went\" on.</p>", "|“Go.” |He \"went\" on.", "“Go.”| He \"went\" on.|"},
-        {"<p>Head</p><p>A <i>b.</i> <i>C</i></p>", "|Head|A b. ||C", "HeadA b.| C|"},
+        {"<p>Head</p><p>A <i>b.</i> <i>C</i></p>", "|Head|A b. ||C", "Head|A b.| C|"},
     };
     for (const auto& [xml, starts, ends] : cases) {
         EXPECT_EQ(placesWhere(xml, &Position::atSentenceStart), starts);
@@ -122,7 +122,7 @@ TEST(PositionSentences, StepsFromOneToTheNextAcrossHeadings)
               "A b. |C d!|The head|E f. |G");
     EXPECT_EQ(stops(xml, kStart, [](Position& p) { return p.stepToNextSentenceEnd(); }), "A b. C d!|The head|E f.| G|");
     EXPECT_EQ(stops(xml, kEnd, [](Position& p) { return p.stepToPrevSentenceStart(); }), "|A b. |C d!|The head|E f. G");
-    EXPECT_EQ(stops(xml, kEnd, [](Position& p) { return p.stepToPrevSentenceEnd(); }), "A b.| C d!|The headE f.| G");
+    EXPECT_EQ(stops(xml, kEnd, [](Position& p) { return p.stepToPrevSentenceEnd(); }), "A b.| C d!|The head|E f.| G");
 }
 
 TEST(PositionSentences, SeeksTheOneAroundAPosition)

@@ -55,6 +55,14 @@ TEST_F(Bookmarks, ShortcutsAreSavedFoundAndReplaced)
     EXPECT_EQ(entry.lastUsedShortcut(), 7);
 }
 
+TEST_F(Bookmarks, AreHeadedByTheTitlesThatThereAre)
+{
+    ASSERT_TRUE(open("untitled.fb2",
+                     "<FictionBook><body><section><section><title><p>Chapter</p></title><section><p>a</p>"
+                     "</section></section></section></body></FictionBook>"));
+    EXPECT_EQ(utf8(view.saveShortcutBookmark(0)->headerText), "Chapter");
+}
+
 TEST_F(Bookmarks, ACitationIsMarkedOnItsPageAndFoundByATap)
 {
     view.setHeaderItems(0);
