@@ -17,6 +17,9 @@ constexpr int kTwipsPerTenthOfEm = 40;
 constexpr int kMaxIndent = 80; // in tenths of an em, as is the next
 constexpr int kLeastIndent = 5;
 
+constexpr const Char32* kPageBreak = U"page-break-before: always; ";
+constexpr const Char32* kEmptyParagraph = U"\u00A0";
+
 constexpr std::pair<TextMark, const Char32*> kMarkElements[] = {
     {MarkBold, U"strong"},          {MarkItalic, U"emphasis"}, {MarkUnderline, U"underline"},
     {MarkStrike, U"strikethrough"}, {MarkSubscript, U"sub"},   {MarkSuperscript, U"sup"},
@@ -86,7 +89,7 @@ String32 styleOf(const Formatting& formatting, bool breaksPage)
     if (formatting.isTitle.value_or(false))
         style += U"font-size: 150%; hyphens: none; ";
     if (breaksPage)
-        style += U"page-break-before: always; ";
+        style += kPageBreak;
     return style + indentsOf(formatting);
 }
 
@@ -119,6 +122,12 @@ FictionBookBuilder::Element& FictionBookBuilder::Element::with(const Char32* att
     return *this;
 }
 
+void FictionBookBuilder::Element::addStyle(const String32& style)
+{
+    const auto old = std::ranges::find(attributes, U"style", &std::pair<std::u32string_view, String32>::first);
+    with(U"style", old == attributes.end() ? style : style + old->second);
+}
+
 FictionBookBuilder::Element& FictionBookBuilder::Element::lastOrNew(const Element& like)
 {
     const bool goesOn = !children.empty() && children.back().attributes == like.attributes &&
@@ -129,6 +138,11 @@ FictionBookBuilder::Element& FictionBookBuilder::Element::lastOrNew(const Elemen
 bool FictionBookBuilder::Element::hasText() const
 {
     return !std::ranges::all_of(text, isWhitespace) || std::ranges::any_of(children, &Element::hasText);
+}
+
+bool FictionBookBuilder::Element::isEmptyParagraph() const
+{
+    return children.size() == 1 && children[0].text == kEmptyParagraph;
 }
 
 void FictionBookBuilder::Element::write(LVXMLParserCallback& receiver) const
@@ -191,6 +205,15 @@ void FictionBookBuilder::addImage(const String32& name)
     inlineParent(0).add(U"image").with(U"href", name);
 }
 
+void FictionBookBuilder::addFloatingImage(const String32& name)
+{
+    if (name.isEmpty())
+        return;
+    beginTextBox();
+    addImage(name);
+    endTextBox();
+}
+
 void FictionBookBuilder::addAnchor(const String32& id)
 {
     if (_budget.take(kElementCost))
@@ -226,13 +249,16 @@ void FictionBookBuilder::breakPage()
 
 // -- paragraphs -------------------------------------------------------------------------------------------------------
 
-void FictionBookBuilder::endParagraph(const Formatting& formatting, const ListItem* item)
+void FictionBookBuilder::endParagraph(Formatting formatting, const ListItem* item)
 {
+    const bool hasBoxes = addPreceding(formatting);
     const bool isHeading = formatting.headingLevel.value_or(0) > 0;
     if (item && !item->continuesItem && (isHeading || !item->hasPlainLabel()))
         addLabel(item->label);
 
     Frame& frame = top();
+    if (hasBoxes && frame.place == Place::TextBox)
+        formatting.alignment = TextAlignment::Center; // the caption below its picture
     std::vector<Element>& blocks = frame.blocks.children;
     if (std::exchange(frame.hasContent, false)) {
         frame.passedAnchors = 0;
@@ -245,13 +271,39 @@ void FictionBookBuilder::endParagraph(const Formatting& formatting, const ListIt
         parts.erase(std::remove_if(parts.begin() + std::ptrdiff_t(frame.passedAnchors), parts.end(), isDropped),
                     parts.end());
         frame.passedAnchors = parts.size();
-        if (frame.place == Place::Body && !_breaksBefore && !blocks.empty() && !blocks.back().is(U"empty-line"))
+        if (frame.place == Place::Cell && !hasBoxes && _budget.take(kElementCost))
+            blocks.emplace_back(U"p").add(nullptr).text = kEmptyParagraph; // the cell beside it counts on its height
+        if (frame.place == Place::Body && !hasBoxes && !_breaksBefore && !blocks.empty() &&
+            !blocks.back().is(U"empty-line"))
             blocks.emplace_back(U"empty-line");
     }
     for (Element& block : std::exchange(frame.following, {}))
         addBlock(std::move(block));
     if (frame.place == Place::Body)
         flush(1); // a list may go on
+}
+
+// One that the document has left open.
+void FictionBookBuilder::finishParagraph()
+{
+    const Frame& frame = top();
+    if (frame.hasContent || !frame.preceding.empty() || !frame.following.empty())
+        endParagraph({});
+}
+
+// They take the paragraph's page break over. False when there are none.
+bool FictionBookBuilder::addPreceding(Formatting& formatting)
+{
+    Frame& frame = top();
+    if (frame.preceding.empty())
+        return false;
+    if (frame.place == Place::Body && (_breaksBefore || formatting.breaksPageBefore.value_or(false))) {
+        frame.preceding.front().addStyle(kPageBreak);
+        _breaksBefore = false;
+        formatting.breaksPageBefore = false;
+    }
+    std::ranges::move(std::exchange(frame.preceding, {}), std::back_inserter(frame.blocks.children));
+    return true;
 }
 
 // As text, before all that the paragraph has.
@@ -308,14 +360,17 @@ void FictionBookBuilder::addListItem(Element paragraph, const ListItem& item)
         return lastListOf(*parent)->children.back().children.push_back(std::move(paragraph));
     const bool isBulleted = item.style == ListStyleType::Disc;
     Element list(isBulleted ? U"ul" : U"ol");
-    if (!item.hasPlainLabel())
+    const bool hasLabelAsText = !item.continuesItem && !item.hasPlainLabel();
+    if (hasLabelAsText)
         list.with(U"type", U"labelled");
     else if (!isBulleted)
         list.with(U"style", String32(U"list-style-type: ") + nameOf(item.style));
     Element& openList = parent->lastOrNew(list);
     openList.listLevel = level;
     Element& entry = openList.add(U"li");
-    if (!isBulleted && item.hasPlainLabel())
+    if (item.continuesItem) // one that never began: the list's header
+        entry.with(U"style", U"list-style-type: none");
+    else if (!isBulleted && !hasLabelAsText)
         entry.with(U"value", String32::fromInt(item.number));
     entry.children.push_back(std::move(paragraph));
 }
@@ -351,6 +406,15 @@ void FictionBookBuilder::endCell(const CellSpan& span)
     end(Place::Cell);
 }
 
+// Without the lines that part the others.
+void FictionBookBuilder::skipColumns(int count)
+{
+    Element gap(U"td");
+    gap.with(U"style", U"border: none; padding: 0; ");
+    if (top().place == Place::Table && _refusedFrames == 0)
+        addCell(top(), std::move(gap), {.columns = count});
+}
+
 void FictionBookBuilder::endRow()
 {
     top().column = 0;
@@ -369,7 +433,7 @@ void FictionBookBuilder::end(Place place)
 
 void FictionBookBuilder::closeTop()
 {
-    endParagraph({});
+    finishParagraph();
     Frame frame = std::move(top());
     _frames.pop_back();
     std::vector<Element>& blocks = frame.blocks.children;
@@ -378,14 +442,16 @@ void FictionBookBuilder::closeTop()
         if (frame.noteIndex < _notes.size())
             std::ranges::move(blocks, std::back_inserter(_notes[frame.noteIndex].children));
     } else if (frame.place == Place::Cell && top().place == Place::Table) {
+        while (!blocks.empty() && blocks.back().isEmptyParagraph())
+            blocks.pop_back();
         frame.blocks.name = U"td";
         addCell(top(), std::move(frame.blocks), frame.span);
     } else if (frame.place == Place::Table && !blocks.empty()) {
         spanColumns(frame);
         addTable(std::move(frame.blocks));
     } else {
-        for (Element& block : blocks)
-            addBlock(std::move(block));
+        const bool isBefore = top().place != Place::Table && !top().hasContent;
+        std::ranges::move(blocks, std::back_inserter(isBefore ? top().preceding : top().following));
     }
     for (Element& block : frame.following)
         addBlock(std::move(block));
@@ -490,8 +556,7 @@ void FictionBookBuilder::finish()
 {
     while (_frames.size() > 1)
         closeTop();
-    if (top().hasContent || !top().following.empty())
-        endParagraph({});
+    finishParagraph();
     dropEmptyLine();
     flush(0);
     if (_budget.isSpent())

@@ -34,21 +34,24 @@ public:
     void addText(std::u32string_view text, uint16_t marks); // of TextMark
     void addLineBreak();
     void addImage(const String32& name);
+    void addFloatingImage(const String32& name); // beside which no text stands
     void addAnchor(const String32& id);
     void addNoteReference(const String32& key); // notes are numbered in the order of their first references
     void setLink(const String32& target);       // of what follows; empty ends it
     void breakPage();                           // before this paragraph while it is empty, else behind it
-    void endParagraph(const Formatting& formatting, const ListItem* item = nullptr);
+    void endParagraph(Formatting formatting, const ListItem* item = nullptr);
 
     // -- places that hold paragraphs of their own ---------------------------------------------------------------------
 
     void beginTable() { begin(Place::Table); }
+    void skipColumns(int count); // at the start of a row
     void beginCell() { begin(Place::Cell); }
     void endCell(const CellSpan& span);
     void endRow();
     void endTable() { end(Place::Table); }
 
-    void beginTextBox() { begin(Place::TextBox); } // it follows the paragraph that it stands in
+    // It stands before the paragraph that it is in while that is empty, else behind it.
+    void beginTextBox() { begin(Place::TextBox); }
     void endTextBox() { end(Place::TextBox); }
 
     void beginNote(const String32& key); // one that nothing refers to is dropped
@@ -59,8 +62,10 @@ private:
         explicit Element(const Char32* name = nullptr) : name(name) {}
         bool is(std::u32string_view other) const { return name && name == other; }
         bool hasText() const;
+        bool isEmptyParagraph() const; // of a cell
         Element& add(const Char32* childName) { return children.emplace_back(childName); }
         Element& with(const Char32* attribute, const String32& value);
+        void addStyle(const String32& style);
         Element& lastOrNew(const Element& like); // the last child when it has the same name and attributes
         void write(LVXMLParserCallback& receiver) const;
 
@@ -93,6 +98,7 @@ private:
         Element paragraph{U"p"};
         bool hasContent = false;        // the paragraph shows something
         size_t passedAnchors = 0;       // at its start, from empty paragraphs before it
+        std::vector<Element> preceding; // text boxes that wait for the paragraph's end, and go before it
         std::vector<Element> following; // blocks that wait for the paragraph's end
         String32 link;
         size_t noteIndex = SIZE_MAX;
@@ -109,6 +115,8 @@ private:
     void closeTop();
     void addCell(Frame& table, Element cell, const CellSpan& span);
     void addBlock(Element block);
+    void finishParagraph();
+    bool addPreceding(Formatting& formatting);
     void addLabel(const String32& label);
     void addParagraph(Element paragraph, Formatting formatting, const ListItem* item);
     void addTable(Element table);

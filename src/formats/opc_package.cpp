@@ -10,11 +10,18 @@ namespace {
 struct ContentTypesReader : ElementReader {
     void startElement(std::u32string_view name) override
     {
-        if (name == U"Override")
-            partsByType[attribute(U"ContentType")] = attribute(U"PartName");
+        const String32 type = attribute(U"ContentType");
+        const String32 part = attribute(U"PartName");
+        if (name == U"Override") {
+            partsByType[type] = part;
+            types[isPathDelimiter(part[0]) ? part.substr(1) : part] = type;
+        } else if (name == U"Default") {
+            types[String32(U".") + attribute(U"Extension")] = type;
+        }
     }
 
     std::map<String32, String32> partsByType;
+    std::map<String32, String32> types;
 };
 
 struct RelationshipsReader : ElementReader {
@@ -71,6 +78,15 @@ PackageReader::PackageReader(const LVContainerRef& container) : PackagePart(cont
     ContentTypesReader reader;
     reader.readXml(makePart(U"[Content_Types].xml").openContent());
     _partsByContentType = std::move(reader.partsByType);
+    _contentTypes = std::move(reader.types);
+}
+
+String32 PackageReader::contentTypeOf(const String32& partName) const
+{
+    auto found = _contentTypes.find(partName);
+    if (const size_t dot = partName.view().rfind('.'); found == _contentTypes.end() && dot != partName.view().npos)
+        found = _contentTypes.find(partName.substr(int(dot)));
+    return found == _contentTypes.end() ? String32() : found->second;
 }
 
 String32 PackageReader::partNameForContentType(const String32& type) const

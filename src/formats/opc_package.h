@@ -36,6 +36,7 @@ public:
     explicit PackageReader(const LVContainerRef& container); // which may be null
 
     String32 partNameForContentType(const String32& type) const; // empty when there is none
+    String32 contentTypeOf(const String32& partName) const;      // its own, or that of all parts with its extension
     bool hasPart(const String32& name) const { return !makePart(name).openContent().isNull(); }
     PackagePart makePart(const String32& name) const { return {_container, name}; }
 
@@ -43,4 +44,5 @@ public:
 
 private:
     std::map<String32, String32> _partsByContentType;
+    std::map<String32, String32> _contentTypes; // by part ("word/main.xml") and by extension (".xml")
 };

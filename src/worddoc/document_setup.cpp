@@ -164,6 +164,8 @@ WordResult wordInitOleDocument(WordDocument& document, uint32_t size)
     const std::optional<WordCompoundFile> streams = wordOpenCompoundFile(document.file, size);
     if (!streams)
         return WordResult::Damaged;
+    if (streams->isProtectedPackage)
+        return refuse(WordResult::Encrypted, kEncrypted);
     if (streams->document.size() < kOleHeaderSize)
         return refuse(WordResult::Damaged, "I'm afraid the text stream of this file is too small to handle.");
     const auto header = streams->document.readTable(0, kOleHeaderSize);

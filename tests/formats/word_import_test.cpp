@@ -21,4 +21,9 @@ TEST(WordImport, TheViewSaysThatADocumentIsProtected)
     BookViewer viewer;
     EXPECT_FALSE(viewer.open(streamOf(file.paragraph(u"secret\r").bytes()), U"book.doc"));
     EXPECT_EQ(utf8(viewer.failure), "This book is protected");
+    viewer.failure = {};
+
+    const Bytes docx = compoundFile({{u"EncryptionInfo", "info"}, {u"EncryptedPackage", "secret"}});
+    EXPECT_FALSE(viewer.open(streamOf(docx), U"book.docx"));
+    EXPECT_EQ(utf8(viewer.failure), "This book is protected");
 }

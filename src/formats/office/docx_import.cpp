@@ -16,8 +16,8 @@ using Name = std::u32string_view;
 constexpr size_t kMaxNesting = 32;
 
 // Deleted text, what mc:Fallback repeats, the formatting before a revision, and properties that mean nothing here.
-constexpr Name kLeftOut[] = {U"del",   U"moveFrom", U"Choice", U"rPrChange", U"pPrChange", U"tcPrChange",
-                             U"tblPr", U"trPr",     U"tabs",   U"sectPr",    U"sdtPr",     U"rt"};
+constexpr Name kLeftOut[] = {U"del",   U"moveFrom",   U"Choice", U"rPrChange", U"pPrChange", U"tcPrChange",
+                             U"tblPr", U"trPrChange", U"tabs",   U"sectPr",    U"sdtPr",     U"rt"};
 
 constexpr std::pair<Name, Name> kCharacterElements[] = {
     {U"tab", U" "},
@@ -26,10 +26,13 @@ constexpr std::pair<Name, Name> kCharacterElements[] = {
     {U"softHyphen", U"\u00AD"},
 };
 
-String32 mainPartName(const PackageReader& package)
+constexpr const Char32* kMainType = U"application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml";
+
+// Spreadsheets and slides are related to their packages in the same way, so the type counts as well.
+String32 mainPartName(PackageReader& package)
 {
-    return package.partNameForContentType(
-        U"application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml");
+    const String32 related = package.targetForRelation(U"officeDocument");
+    return package.contentTypeOf(related) == kMainType ? related : package.partNameForContentType(kMainType);
 }
 
 // The main part, or that of the footnotes or of the endnotes.
@@ -55,6 +58,8 @@ private:
         Formatting paragraph;
         Formatting run;
         CellSpan span;
+        bool isDropCap = false;  // the paragraph is the first letter of the next one
+        bool isFloating = false; // the drawing that is being read
     };
 
     void startElement(Name name) override;
@@ -62,11 +67,14 @@ private:
     void characters(Name text) override;
 
     bool startProperties(Name name);
+    void beginProperties(Formatting& properties, const Formatting& unnamedStyle);
     bool startBlock(Name name);
     void startInline(Name name);
     void readPropertyElement(Name name);
     void readFieldChar();
+    void addImage(const String32& name);
     void addText(Name text);
+    void endParagraph();
     void enter();
     Context leave();
 
@@ -79,6 +87,7 @@ private:
     Context _now;
     std::vector<Context> _outer;
     Formatting* _properties = nullptr; // that the elements being read belong to
+    Formatting _namedStyle;            // that these properties refine
     bool _isInText = false;
     std::vector<Field> _fields;
 };
@@ -97,17 +106,28 @@ bool TextReader::startProperties(Name name)
         skipElement(); // of the paragraph's mark
     else if (_properties)
         readPropertyElement(name);
-    else if (name == U"pPr" || name == U"rPr")
-        _properties = name == U"pPr" ? &_now.paragraph : &_now.run;
+    else if (name == U"pPr")
+        beginProperties(_now.paragraph, _plainParagraph);
+    else if (name == U"rPr")
+        beginProperties(_now.run, {});
     else
         return false;
     return true;
 }
 
+void TextReader::beginProperties(Formatting& properties, const Formatting& unnamedStyle)
+{
+    _properties = &properties;
+    _namedStyle = unnamedStyle;
+    properties = {};
+}
+
 void TextReader::readPropertyElement(Name name)
 {
-    if (name == U"pStyle" || name == U"rStyle") // it comes first
-        *_properties = _styles.resolve(value());
+    if (name == U"pStyle" || name == U"rStyle")
+        _namedStyle = _styles.resolve(value());
+    else if (name == U"framePr")
+        _now.isDropCap = attribute(U"dropCap") == U"drop" || attribute(U"dropCap") == U"margin";
     else
         readProperty(name, *_properties);
 }
@@ -116,11 +136,14 @@ bool TextReader::startBlock(Name name)
 {
     if (name == U"p") {
         _now.paragraph = _plainParagraph;
+        _now.isDropCap = false;
     } else if (name == U"tbl") {
         _builder.beginTable();
     } else if (name == U"tc") {
         enter();
         _builder.beginCell();
+    } else if (name == U"gridBefore") {
+        _builder.skipColumns(value().toInt());
     } else if (name == U"gridSpan") {
         _now.span.columns = value().toInt();
     } else if (name == U"vMerge") {
@@ -158,9 +181,11 @@ void TextReader::startInline(Name name)
         const String32 code = attribute(U"char");
         const Char32 symbol = symbolCharacter(attribute(U"font").view(), parseHexChars32(code.data(), code.length()));
         addText({&symbol, 1});
+    } else if (name == U"anchor") {
+        _now.isFloating = true;
     } else if (name == U"blip" || name == U"imagedata") {
         if (const String32 id = attribute(name == U"blip" ? U"embed" : U"id"); !id.isEmpty())
-            _builder.addImage(_part.targetForRelation(U"image", id));
+            addImage(_part.targetForRelation(U"image", id));
     } else if (name == U"hyperlink") {
         const String32 id = attribute(U"id");
         const String32 anchor = attribute(U"anchor");
@@ -173,6 +198,11 @@ void TextReader::startInline(Name name)
     } else if (name == U"instrText") {
         _isInText = !_fields.empty() && !_fields.back().isInResult;
     }
+}
+
+void TextReader::addImage(const String32& name)
+{
+    _now.isFloating ? _builder.addFloatingImage(name) : _builder.addImage(name);
 }
 
 void TextReader::readFieldChar()
@@ -194,10 +224,12 @@ void TextReader::endElement(Name name)
 {
     _isInText = false;
     if (name == U"pPr" || name == U"rPr") {
-        _properties = nullptr;
+        if (Formatting* properties = std::exchange(_properties, nullptr))
+            *properties = _namedStyle.overlaidBy(*properties);
+    } else if (name == U"anchor") {
+        _now.isFloating = false;
     } else if (name == U"p") {
-        const std::optional<ListItem> item = _numbering.nextItem(_now.paragraph);
-        _builder.endParagraph(_now.paragraph, item ? &*item : nullptr);
+        endParagraph();
         if (!std::ranges::all_of(_fields, &Field::isInResult)) // an instruction without an end would swallow the book
             _fields.clear();
     } else if (name == U"hyperlink" || name == U"fldSimple") {
@@ -214,6 +246,14 @@ void TextReader::endElement(Name name)
     } else if (name == U"footnote" || name == U"endnote") {
         _builder.endNote();
     }
+}
+
+void TextReader::endParagraph()
+{
+    if (_now.isDropCap)
+        return;
+    const std::optional<ListItem> item = _numbering.nextItem(_now.paragraph);
+    _builder.endParagraph(_now.paragraph, item ? &*item : nullptr);
 }
 
 void TextReader::characters(Name text)
@@ -253,13 +293,15 @@ TextReader::Context TextReader::leave()
 
 DocFormat recogniseDocxBook(const LVStreamRef& stream)
 {
-    return mainPartName(PackageReader(openBookParts(stream))).isEmpty() ? DocFormatNone : DocFormatDocx;
+    PackageReader package(openBookParts(stream));
+    return mainPartName(package).isEmpty() ? DocFormatNone : DocFormatDocx;
 }
 
 ImportResult importDocxBook(const BookImport& book)
 {
-    const PackageReader package(book.document.container());
-    if (!package.hasPart(mainPartName(package)))
+    PackageReader package(book.document.container());
+    const String32 mainPart = mainPartName(package);
+    if (!package.hasPart(mainPart))
         return ImportResult::Damaged;
     BookMetadata metadata;
     package.importCoreProperties(metadata);
@@ -269,7 +311,7 @@ ImportResult importDocxBook(const BookImport& book)
     FictionBookBuilder builder(writer);
     builder.setTitle(metadata.title);
     if (!book.headerOnly) {
-        PackagePart text = package.makePart(mainPartName(package));
+        PackagePart text = package.makePart(mainPart);
         const NamedStyles styles = readDocxStyles(text.partForRelation(U"styles").openContent());
         DocxNumbering numbering(text.partForRelation(U"numbering").openContent());
         for (const PackagePart& part : {text, text.partForRelation(U"footnotes"), text.partForRelation(U"endnotes")})

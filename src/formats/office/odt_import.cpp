@@ -37,8 +37,11 @@ private:
         std::optional<ListItem> headingNumber;
         CellSpan span;
         int cellRepeats = 1;
-        bool isDrawing = false; // this very element
+        bool isDrawing = false;  // this very element
+        bool isFloating = false; // the same, and no letter of its line
     };
+
+    using Numbers = std::vector<std::optional<int>>;
 
     void startElement(Name name) override;
     void endElement(Name name) override;
@@ -49,6 +52,7 @@ private:
     void startInline(Name name, Context& context);
     void startList(Context& context);
     void startListItem(const Context& context, bool isHeader);
+    void countItem(std::span<ListItem> levels);
     void addImage();
     void endParagraph(const Context& context);
     void endCell(const Context& context);
@@ -56,7 +60,8 @@ private:
     FictionBookBuilder& _builder;
     std::vector<Context> _open;                   // from office:body inwards
     std::array<ListItem, kMaxNesting + 1> _items; // the present one of each level, with its pattern
-    std::map<String32, int> _lastNumbers;         // of the outermost lists, by their style
+    Numbers _numbers;                             // the last of each level, in the open outermost list
+    std::map<String32, Numbers> _lastNumbers;     // of the outermost lists before, by their style
     String32 _frameImage;
     int _noteCount = 0;
 };
@@ -71,7 +76,7 @@ void TextReader::startElement(Name name)
         return addImage();
 
     Context context = _open.empty() ? Context() : _open.back();
-    context.isDrawing = false;
+    context.isDrawing = context.isFloating = false;
     if (!startBlock(name, context))
         startInline(name, context);
     _open.push_back(context);
@@ -111,6 +116,7 @@ bool TextReader::startBlock(Name name, Context& context)
     } else if (prefix() == U"draw") { // frames and shapes may hold paragraphs
         context = {};
         context.isDrawing = true;
+        context.isFloating = hasAttribute(U"anchor-type") && !(attribute(U"anchor-type") == U"as-char");
         _builder.beginTextBox();
     } else {
         return false;
@@ -139,22 +145,34 @@ void TextReader::startList(Context& context)
 {
     if (const String32 style = attribute(U"style-name"); !style.isEmpty())
         context.listStyle = style;
-    ListItem& item = _items[size_t(++context.listLevel)];
-    item = firstItemOf(context.listStyle, context.listLevel);
+    ++context.listLevel;
+    _items[size_t(context.listLevel)] = firstItemOf(context.listStyle, context.listLevel);
     const bool goesOn = attribute(U"continue-numbering") == U"true" || !attribute(U"continue-list").isEmpty();
-    item.number = goesOn && context.listLevel == 0 ? _lastNumbers[context.listStyle] : item.number - 1;
+    if (context.listLevel == 0)
+        _numbers = goesOn ? _lastNumbers[context.listStyle] : Numbers();
 }
 
 void TextReader::startListItem(const Context& context, bool isHeader)
 {
     if (context.listLevel < 0)
         return;
-    ListItem& item = _items[size_t(context.listLevel)];
-    item.continuesItem = isHeader;
-    if (!isHeader)
-        item.number = listNumber(U"start-value", item.number + 1);
-    if (context.listLevel == 0)
-        _lastNumbers[context.listStyle] = item.number;
+    const size_t level = size_t(context.listLevel);
+    _items[level].continuesItem = isHeader;
+    if (hasAttribute(U"start-value")) {
+        _numbers.resize(std::max(_numbers.size(), level + 1));
+        _numbers[level] = listNumber(U"start-value", 1) - 1;
+    }
+}
+
+// An item counts once it has a paragraph: those that only hold a deeper list are how such a list goes on after a
+// break. It counts the items that it stands in, when they have no number yet, and the deeper levels begin anew.
+void TextReader::countItem(std::span<ListItem> levels)
+{
+    _numbers.resize(levels.size());
+    if (std::optional<int>& number = _numbers.back())
+        ++*number;
+    for (size_t i = 0; i < levels.size(); ++i)
+        levels[i].number = *(_numbers[i] = _numbers[i].value_or(levels[i].number));
 }
 
 // A frame may offer its picture in several formats, of which the last is the plainest.
@@ -178,9 +196,12 @@ void TextReader::endElement(Name name)
     _open.pop_back();
     if (context.isDrawing) {
         _builder.endTextBox();
-        _builder.addImage(std::exchange(_frameImage, {}));
+        const String32 image = std::exchange(_frameImage, {});
+        context.isFloating ? _builder.addFloatingImage(image) : _builder.addImage(image);
     } else if (name == U"p" || name == U"h") {
         endParagraph(context);
+    } else if (name == U"list" && context.listLevel == 0) {
+        _lastNumbers[context.listStyle] = std::exchange(_numbers, {});
     } else if (name == U"a") {
         _builder.setLink({});
     } else if (name == U"table-cell") {
@@ -199,6 +220,10 @@ void TextReader::endParagraph(const Context& context)
     if (context.listLevel < 0)
         return _builder.endParagraph(context.formatting, context.headingNumber ? &*context.headingNumber : nullptr);
     const std::span levels = std::span(_items).first(size_t(context.listLevel) + 1);
+    if (!levels.back().continuesItem)
+        countItem(levels);
+    else if (_numbers.size() > levels.size())
+        _numbers.resize(levels.size()); // a list behind this paragraph is another one
     const ListItem item = labelledItem(levels);
     _builder.endParagraph(context.formatting, &item);
     levels.back().continuesItem = true;

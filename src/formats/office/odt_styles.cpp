@@ -39,6 +39,19 @@ String32 withTrailingBlank(const String32& prefix)
     return isWord ? prefix + U" " : prefix;
 }
 
+// "%1%.%2%" means "%1.%2".
+String32 patternOf(Name numbersInSigns)
+{
+    String32 pattern;
+    bool isInNumber = false;
+    for (const Char32 c : numbersInSigns) {
+        if (c != '%' || !isInNumber)
+            pattern += c;
+        isInNumber ^= c == '%';
+    }
+    return pattern;
+}
+
 } // namespace
 
 void OdtStyleReader::startElement(Name name)
@@ -122,11 +135,11 @@ void OdtStyleReader::readNumberedLevel(ListStyle& list) const
             numbers += String32(numbers.isEmpty() ? U"%" : U".%") + String32::fromInt(shown);
     }
     const ListStyleType style = markerStyleOf(attribute(U"num-format").view());
-    list[size_t(level - 1)] = {.style = style,
-                               .number = listNumber(U"start-value", 1),
-                               .label = withTrailingBlank(attribute(U"num-prefix")) +
-                                        (style == ListStyleType::None ? String32() : numbers) +
-                                        attribute(U"num-suffix")};
+    String32 label = withTrailingBlank(attribute(U"num-prefix")) +
+                     (style == ListStyleType::None ? String32() : numbers) + attribute(U"num-suffix");
+    if (hasAttribute(U"num-list-format")) // newer documents say it all in one pattern: "(%1%.%2%)"
+        label = patternOf(attribute(U"num-list-format").view());
+    list[size_t(level - 1)] = {.style = style, .number = listNumber(U"start-value", 1), .label = label};
 }
 
 std::optional<ListItem> OdtStyleReader::nextHeadingNumber(const Formatting& heading)

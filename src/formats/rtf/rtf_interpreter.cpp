@@ -32,6 +32,7 @@ constexpr std::pair<string_view, Destination> kDestinations[] = {
     {"nonshppict", Destination::Nowhere},   {"header", Destination::Nowhere},    {"headerl", Destination::Nowhere},
     {"headerr", Destination::Nowhere},      {"headerf", Destination::Nowhere},   {"footer", Destination::Nowhere},
     {"footerl", Destination::Nowhere},      {"footerr", Destination::Nowhere},   {"footerf", Destination::Nowhere},
+    {"shpinst", Destination::Shape},        {"do", Destination::Shape},          {"sn", Destination::ShapeProperty},
     {"nonesttables", Destination::Nowhere}, {"listtext", Destination::Marker},   {"pntext", Destination::Marker},
 };
 
@@ -77,6 +78,7 @@ void RtfInterpreter::beginGroup()
 {
     decodeBytes();
     _bytesToSkip = 0;
+    _isAtGroupStart = true;
     if (_outer.size() == kMaxNesting)
         ++_refusedGroups;
     else
@@ -126,7 +128,12 @@ void RtfInterpreter::leave(const Group& inner)
     case Destination::Marker:
         _marker = _gathered;
         _marker.trim();
-        _isMarkerInNote = _now.isInNote;
+        if (std::exchange(_hasSymbolFont, false) && _marker.length() == 1)
+            _marker = U"•";
+        _markerAsides = _now.asides;
+        break;
+    case Destination::ShapeProperty:
+        _shapeProperty = _gathered;
         break;
     case Destination::Picture:
         addPicture();
@@ -136,8 +143,8 @@ void RtfInterpreter::leave(const Group& inner)
     }
     if (inner.isInField && !_now.isInField)
         _builder.setLink({});
-    if (inner.isInNote && !_now.isInNote)
-        _builder.endNote();
+    if (inner.asides > _now.asides)
+        inner.isNote ? _builder.endNote() : _builder.endTextBox();
 }
 
 void RtfInterpreter::finish()
@@ -153,28 +160,67 @@ void RtfInterpreter::finish()
 void RtfInterpreter::control(string_view word, std::optional<int> parameter)
 {
     decodeBytes();
-    const bool isOptional = std::exchange(_isOptional, word == "*");
+    const bool isAtGroupStart = std::exchange(_isAtGroupStart, false);
+    const bool isOptional = std::exchange(_isOptional, word == "*" && isAtGroupStart);
+    if (isPartOfSubstitute(word))
+        return;
     if (_now.destination == Destination::Nowhere || controlDestination(word, isOptional))
         return;
     if (!controlCharacters(word, parameter) && !controlParagraph(word, parameter.value_or(0)))
         controlTables(word, parameter.value_or(0));
 }
 
+// A control word counts as one character of a substitute. The ones that stand for no letter or sign take effect.
+bool RtfInterpreter::isPartOfSubstitute(string_view word)
+{
+    if (_bytesToSkip == 0)
+        return false;
+    --_bytesToSkip;
+    const Char32* character = lookUp(kCharacters, word);
+    return character && *character != ' ';
+}
+
+bool RtfInterpreter::isInPlace(Destination destination) const
+{
+    switch (destination) {
+    case Destination::Title:
+    case Destination::Author:
+        return _now.destination == Destination::Info;
+    case Destination::Shape:
+        return _now.destination == Destination::Text && !_now.isShapeResult;
+    case Destination::ShapeProperty:
+        return _now.destination == Destination::Shape;
+    case Destination::Picture:
+        if (_now.destination == Destination::Shape)
+            return _shapeProperty == U"pib"; // others fill its background
+        return _now.destination == Destination::Text && !(_now.isShapeResult && _hasShapePicture);
+    default:
+        return _now.destination == Destination::Text;
+    }
+}
+
 bool RtfInterpreter::controlDestination(string_view word, bool isOptional)
 {
     if (const Destination* destination = lookUp(kDestinations, word)) {
-        const bool isInfo = *destination == Destination::Title || *destination == Destination::Author;
-        const bool isInPlace = _now.destination == (isInfo ? Destination::Info : Destination::Text);
-        _now.destination = isInPlace ? *destination : Destination::Nowhere;
-        if (isInPlace)
+        if (!isInPlace(*destination)) {
+            _now.destination = Destination::Nowhere;
+        } else {
+            _now.destination = *destination;
             _gathered.clear();
+        }
     } else if (word == "footnote") {
         beginNote();
+    } else if (word == "shptxt" || word == "dptxbxtext") {
+        beginTextBox();
+    } else if (word == "shp") {
+        _hasShapePicture = false;
+    } else if (word == "shprslt") {
+        _now.isShapeResult = true;
     } else if (word == "field") {
         _now.isInField = true;
     } else if (word == "ud" && _now.destination == Destination::Info) {
         return true; // title and author once more, with the letters that the code page lacks
-    } else if (isOptional && word != "shppict") {
+    } else if (isOptional && word != "shppict" && !(word == "cs" && _now.destination == Destination::Text)) {
         _now.destination = Destination::Nowhere;
     } else {
         return false;
@@ -223,6 +269,7 @@ bool RtfInterpreter::controlParagraph(string_view word, int parameter)
         formatting.leftIndent = {};
         formatting.rightIndent = {};
         formatting.firstLineIndent = {};
+        _now.isDropCap = false;
         _now.style = 0;
         _now.isInTable = false;
     } else if (const TextAlignment* alignment = lookUp(kAlignments, word)) {
@@ -237,6 +284,10 @@ bool RtfInterpreter::controlParagraph(string_view word, int parameter)
         formatting.breaksPageBefore = true;
     } else if (word == "intbl") {
         _now.isInTable = true;
+    } else if (word == "dropcapt") {
+        _now.isDropCap = parameter > 0;
+    } else if (isText && word == "par" && _now.isDropCap) {
+        return true; // the rest of the word is the next paragraph
     } else if (isText && (word == "par" || word == "sect" || word == "nestrow")) {
         endParagraph();
     } else if (isText && word == "line") {
@@ -303,6 +354,7 @@ void RtfInterpreter::addBytes(string_view bytes)
 {
     const size_t skipped = std::min(size_t(_bytesToSkip), bytes.size());
     _bytesToSkip -= int(skipped);
+    _isAtGroupStart = false;
     if (_now.destination == Destination::Picture)
         addPictureDigits(bytes);
     else if (_now.destination != Destination::Nowhere)
@@ -358,13 +410,15 @@ void RtfInterpreter::addText(std::u32string_view text)
     }
 }
 
-// Bullets come from fonts of symbols, as their bytes or as private characters from U+F000 on.
+// Bullets come from fonts of symbols, as their bytes or as private characters from U+F000 on. Such a font may also be
+// named for a number, which is shown in another one.
 void RtfInterpreter::gatherMarker(std::u32string_view text)
 {
     for (const Char32 c : text) {
-        const bool isSymbol = c >> 8 == 0xF0 || (c > ' ' && c < 0x100 && codePage() == kSymbolCodePage);
+        const bool isPrivate = c >> 8 == 0xF0;
+        _hasSymbolFont |= c > ' ' && c < 0x100 && codePage() == kSymbolCodePage;
         if (_gathered.length() < kMaxGatheredLength)
-            _gathered += isSymbol ? U'•' : c;
+            _gathered += isPrivate ? U'•' : c;
     }
 }
 
@@ -395,7 +449,8 @@ void RtfInterpreter::addPicture()
     _isPictureReadable = false;
     if (!bytes.empty() && _receiver.OnBinaryObject(name, bytes.data(), int(bytes.size()))) {
         enterParagraph();
-        _builder.addImage(name);
+        _hasShapePicture = _now.destination == Destination::Shape;
+        _hasShapePicture ? _builder.addFloatingImage(name) : _builder.addImage(name);
     }
 }
 
@@ -403,16 +458,33 @@ void RtfInterpreter::addPicture()
 
 void RtfInterpreter::beginNote()
 {
-    if (_now.destination != Destination::Text || _now.isInNote || _refusedGroups > 0) {
-        _now.destination = Destination::Nowhere;
+    if (!beginAside(Destination::Text))
         return;
-    }
-    enterParagraph();
     const String32 key = String32::fromInt(++_noteCount);
     _builder.addNoteReference(key);
     _builder.beginNote(key);
-    _now.isInNote = true;
+    _now.isNote = true;
+}
+
+void RtfInterpreter::beginTextBox()
+{
+    if (!beginAside(Destination::Shape))
+        return;
+    _builder.beginTextBox();
+    _now.isNote = false;
+}
+
+// A group holds one at most, and ends it.
+bool RtfInterpreter::beginAside(Destination place)
+{
+    const bool isInPlace = _now.destination == place && _refusedGroups == 0 && _now.asides == _outer.back().asides;
+    _now.destination = isInPlace ? Destination::Text : Destination::Nowhere;
+    if (!isInPlace)
+        return false;
+    enterParagraph();
+    ++_now.asides;
     _now.formatting = {};
+    return true;
 }
 
 void RtfInterpreter::enterParagraph()
@@ -428,7 +500,7 @@ void RtfInterpreter::endParagraph()
         style != _styleHeadingLevels.end() && !formatting.headingLevel)
         formatting.headingLevel = style->second;
     formatting.isTitle = _now.style == _titleStyle;
-    if (_marker.isEmpty() || _now.isInNote != _isMarkerInNote)
+    if (_marker.isEmpty() || _now.asides != _markerAsides)
         return _builder.endParagraph(formatting);
     const ListItem item = itemWithLabel(std::exchange(_marker, {}), levelOfItem(formatting));
     _builder.endParagraph(formatting, &item);
@@ -449,7 +521,7 @@ void RtfInterpreter::endCell()
 {
     enterTable(true);
     endParagraph();
-    if (_now.isInNote || !_isCellOpen)
+    if (_now.asides > 0 || !_isCellOpen)
         return;
     const size_t index = _cellIndex++;
     if (_cellIndex < _row.size() && _row[_cellIndex].continuesCellBefore)
@@ -461,7 +533,7 @@ void RtfInterpreter::endCell()
 
 void RtfInterpreter::endRow()
 {
-    if (_now.isInNote)
+    if (_now.asides > 0)
         return;
     _cellIndex = 0;
     _builder.endRow();
@@ -486,7 +558,7 @@ void RtfInterpreter::defineCell(int rightEdge)
 // No word begins or ends a table: each paragraph says whether it is in one.
 void RtfInterpreter::enterTable(bool isInTable)
 {
-    if (_now.isInNote || _isCellOpen)
+    if (_now.asides > 0 || _isCellOpen)
         return;
     if (!isInTable)
         _cellEdges.clear();

@@ -31,7 +31,9 @@ public:
         Instruction,
         Bookmark,
         Marker,
-        Picture
+        Picture,
+        Shape,
+        ShapeProperty
     };
 
 private:
@@ -42,8 +44,11 @@ private:
         int style = 0;
         int language = 0;
         int substituteLength = 1; // of what stands behind a Unicode character for readers that lack it
+        bool isDropCap = false;   // this paragraph is the first letter of the next one
         bool isInTable = false;
-        bool isInNote = false;
+        bool isShapeResult = false; // it shows a shape once more, for older readers
+        int asides = 0;             // the notes and text boxes around the text
+        bool isNote = false;        // the innermost of these
         bool isInField = false;
     };
 
@@ -53,6 +58,8 @@ private:
         bool continuesCellBefore = false;
     };
 
+    bool isPartOfSubstitute(std::string_view word);
+    bool isInPlace(Destination destination) const;
     bool controlDestination(std::string_view word, bool isOptional);
     bool controlCharacters(std::string_view word, std::optional<int> parameter);
     bool controlParagraph(std::string_view word, int parameter);
@@ -69,6 +76,8 @@ private:
     void addPictureDigits(std::string_view digits);
     void addPicture();
     void beginNote();
+    void beginTextBox();
+    bool beginAside(Destination place);
     void enterParagraph();
     void endParagraph();
     int levelOfItem(const Formatting& paragraph);
@@ -81,8 +90,9 @@ private:
     FictionBookBuilder _builder;
     Group _now;
     std::vector<Group> _outer;
-    int _refusedGroups = 0;   // nested too deeply: they share the state around them
-    bool _isOptional = false; // "\*" was read: the next word, unless it is known, names something to pass over
+    int _refusedGroups = 0; // nested too deeply: they share the state around them
+    bool _isAtGroupStart = false;
+    bool _isOptional = false; // it began with "\*": the next word, unless it is known, names something to pass over
 
     std::map<int, int> _fontCodePages;
     std::map<int, int> _styleHeadingLevels;
@@ -95,15 +105,18 @@ private:
     int _decoderCodePage = 0;
     int _bytesToSkip = 0;
     Char32 _highSurrogate = 0;
-    String32 _gathered; // the text of the destinations that name something
-    String32 _marker;   // of a list item; it waits for the end of its paragraph
-    bool _isMarkerInNote = false;
+    String32 _gathered;          // the text of the destinations that name something
+    String32 _marker;            // of a list item; it waits for the end of its paragraph
+    bool _hasSymbolFont = false; // the marker that is being read
+    int _markerAsides = 0;
     std::vector<std::pair<int, int>> _listPlaces; // indent and level of the last item and of those around it
 
     std::vector<uint8_t> _picture;
     int _highDigit = -1;
     bool _isPictureReadable = false;
     int _pictureCount = 0;
+    String32 _shapeProperty; // the name of the last one
+    bool _hasShapePicture = false;
     int _noteCount = 0;
     bool _isTableOpen = false;
     bool _isCellOpen = false;

@@ -110,10 +110,13 @@ public:
 
     std::optional<WordCompoundFile> open()
     {
-        if (!readHeader() || !readBigDepot() || !readDirectory() || !readSmallDepot() || !hasWordDocument())
+        if (!readHeader() || !readBigDepot() || !readDirectory() || !readSmallDepot())
+            return std::nullopt;
+        const bool isProtectedPackage = findStream("EncryptedPackage") != nullptr;
+        if (!isProtectedPackage && !hasWordDocument())
             return std::nullopt;
         return WordCompoundFile{openStream("WordDocument"), openStream("Data"), openStream("0Table"),
-                                openStream("1Table")};
+                                openStream("1Table"), isProtectedPackage};
     }
 
 private:

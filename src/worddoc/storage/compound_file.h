@@ -13,6 +13,7 @@ struct WordCompoundFile {
     WordStream data;
     WordStream table0;
     WordStream table1;
+    bool isProtectedPackage = false; // a later Word's document, encrypted as a whole; it has none of these streams
 };
 
 // Nothing, after a message, when the container is damaged or holds no Word document.

@@ -118,7 +118,9 @@ std::string odt(const std::string& text, const std::string& manifest = "", const
     const std::string styles = "<style:style style:name='Base' style:family='paragraph'><style:text-properties "
                                "fo:font-weight='bold'/></style:style>"
                                "<text:list-style style:name='L'><text:list-level-style-number text:level='1' "
-                               "style:num-format='a'/></text:list-style>";
+                               "style:num-format='a'/><text:list-level-style-number text:level='3' "
+                               "style:num-format='1' text:display-levels='2' loext:num-list-format='(%3%)'/>"
+                               "</text:list-style>";
     const std::string own =
         "<style:style style:name='P' style:family='paragraph' "
         "style:parent-style-name='Base'><style:paragraph-properties fo:text-align='end'/></style:style>"
@@ -221,6 +223,25 @@ TEST_F(Office, Docx)
          paragraph(field("begin") + field("begin") + field("separate") + run("x") + field("end") + field("separate") +
                    run("a") + field("end")),
          "<p>a</>"},
+        {"a number before the style",
+         paragraph(run("a"), "<w:numPr><w:numId w:val='1'/></w:numPr><w:jc w:val='right'/><w:pStyle w:val='Loud'/>"),
+         roman + "<li value='3'><p style='text-align: right; '><strong><emphasis>a</></></></></>"},
+        {"a drop cap",
+         paragraph(run("O"), "<w:framePr w:dropCap='drop'/>") + paragraph(run("nce")) + paragraph(run("b")),
+         "<p>Once</><p>b</>"},
+        {"a row that begins further in",
+         "<w:tbl><w:tr>" + cell(run("a"), "") + cell(run("b"), "") + cell(run("c"), "") +
+             "</w:tr><w:tr><w:trPr><w:gridBefore w:val='2'/></w:trPr>" + cell(run("d"), "") + "</w:tr></w:tbl>",
+         "<table><tr><td><p>a</></><td><p>b</></><td><p>c</></></><tr><td style='border: none; padding: 0; ' "
+         "colspan='2'><empty-line></></><td><p>d</></></></>"},
+        {"empty paragraphs in cells",
+         "<w:tbl><w:tr><w:tc>" + paragraph("") + paragraph(run("a")) + paragraph("") + "</w:tc></w:tr></w:tbl>",
+         "<table><tr><td><p>\u00A0</><p>a</></></></>"},
+        {"a floating picture, which takes the page break",
+         paragraph("<wp:anchor><a:blip r:embed='i'/></wp:anchor>" + run("a"), "<w:pageBreakBefore/>") +
+             paragraph("<wp:anchor><a:blip r:embed='i'/></wp:anchor>") + paragraph(run("b")),
+         "<p style='page-break-before: always; text-align: center; text-indent: 0; '><image href='a.gif'></></>"
+         "<p>a</><p style='text-align: center; text-indent: 0; '><image href='a.gif'></></><p>b</>"},
         {"notes", paragraph(run("a") + "<w:r><w:footnoteReference w:id='7'/></w:r>"),
          "<p>a" + kNoteLink + "</>" + kNote},
     };
@@ -237,6 +258,17 @@ TEST_F(Office, DocxParagraphsWithoutAStyleHaveTheDefaultOne)
     EXPECT_EQ(
         import(docx(paragraph(run("a")) + paragraph(run("b"), "<w:pStyle w:val='Loud'/>"), styles), DocFormatDocx),
         "<p style='text-align: right; '><emphasis>a</></><p><strong><emphasis>b</></></>");
+}
+
+TEST_F(Office, DocxFindsItsMainPartByTheRelationshipOfThePackage)
+{
+    const std::string type = "application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml";
+    const std::string book = makeZip({
+        {"[Content_Types].xml", xml("Types", "<Default Extension='xml' ContentType='" + type + "'/>")},
+        {"_rels/.rels", xml("Relationships", relationship("o", "officeDocument", "/word/document.xml"))},
+        {"word/document.xml", xml("w:document", "<w:body>" + paragraph(run("a")) + "</w:body>")},
+    });
+    EXPECT_EQ(import(book, DocFormatDocx), "<p>a</>");
 }
 
 TEST_F(Office, Odt)
@@ -257,6 +289,28 @@ TEST_F(Office, Odt)
          "text:continue-numbering='true'><text:list-item><text:p>d</text:p></text:list-item></text:list>",
          alpha + "<li value='1'><p>a</><ul><li><p>b</></></><p>c</></></><section><title><p>H</></>" + alpha +
              "<li value='2'><p>d</></></></>"},
+        {"the header of a list",
+         "<text:list text:style-name='L'><text:list-header><text:p>a</text:p><text:list><text:list-item><text:p>b"
+         "</text:p></text:list-item></text:list></text:list-header><text:list-item><text:p>c</text:p></text:list-item>"
+         "</text:list>",
+         alpha + "<li style='list-style-type: none'><p>a</><ul><li><p>b</></></></><li value='2'><p>c</></></>"},
+        {"a picture and its caption",
+         "<text:p><draw:frame text:anchor-type='paragraph'><draw:text-box><text:p><draw:frame "
+         "text:anchor-type='char'><draw:image xlink:href='p.png'/></draw:frame>a</text:p></draw:text-box></draw:frame>"
+         "</text:p>",
+         "<p style='text-align: center; text-indent: 0; '><image href='p.png'></></>"
+         "<p style='text-align: center; text-indent: 0; '>a</>"},
+        {"a deeper list that goes on",
+         "<text:list "
+         "text:style-name='L'><text:list-item><text:list><text:list-item><text:list><text:list-item><text:p>a</"
+         "text:p></text:list-item></text:list></text:list-item>"
+         "</text:list></text:list-item></text:list><text:p>b</text:p><text:list text:style-name='L' "
+         "text:continue-list='x'><text:list-item><text:list><text:list-item><text:list><text:list-item><text:p>c</"
+         "text:p></text:list-item></text:list></text:list-item>"
+         "</text:list></text:list-item><text:list-item><text:p>d</text:p></text:list-item></text:list>",
+         "<ol style='list-style-type: decimal'><li value='1'><p>a</></></><p>b</><ol style='list-style-type: decimal'>"
+         "<li value='2'><p>c</></></>" +
+             alpha + "<li value='2'><p>d</></></>"},
         {"tables",
          "<table:table><table:table-row><table:table-cell "
          "table:number-columns-spanned='2'><text:p>a</text:p></table:table-cell><table:covered-table-cell/></"
@@ -325,15 +379,20 @@ TEST_F(Office, Fb3)
 TEST_F(Office, Rtf)
 {
     const std::string head =
-        R"({\rtf1\ansi\ansicpg1251{\fonttbl{\f0 Times;}{\f1\fcharset128 Mincho;}}{\stylesheet{\s1\outlinelevel0 H;}{\s2 Title;}}{\info{\upr{\title T?des}{\*\ud{\title Tides}}}{\operator x}})";
+        R"({\rtf1\ansi\ansicpg1251{\fonttbl{\f0 Times;}{\f1\fcharset128 Mincho;}{\f2\fcharset2 Symbol;}}{\stylesheet{\s1\outlinelevel0 H;}{\s2 Title;}}{\info{\upr{\title T?des}{\*\ud{\title Tides}}}{\operator x}})";
     const Case cases[] = {
         {"marks", R"(a {\b b\i c\b0 d}e{\v x}{\*\unknown x}{\header x\par}\par)",
          "<p>a <strong>b<emphasis>c</></><emphasis>d</>e</>"},
         {"characters", R"(\'e0{\f1 \'82\'a0}\u8212?\uc2\u-10179??\u-8704\'3f\'3f\emdash\{\par)", "<p>аあ—😀—{</>"},
+        {"substitutes", R"(\u8212\emdash a\u8212\b b\b0\u97\par ?)", "<p>—a—<strong>b</>a</><p>?</>"},
+        {"stars", R"({\b0\*\cs7 a}{\*\cs7 b}{\*\unknown x})", "<p>ab</>"},
+        {"a drop cap", R"({\pard\dropcapli2\dropcapt1 O\par}\pard nce\par b)", "<p>Once</><p>b</>"},
         {"headings", R"(\s1 A\par\pard\qr b\par)", "<section><title><p>A</></><p style='text-align: right; '>b</></>"},
         {"the title", R"(\s2 A\par)", "<p style='font-size: 150%; hyphens: none; '>A</>"},
         {"tables", R"(\trowd\intbl a\par b\cell\cell\row\intbl c\cell\row\pard d)",
          "<table><tr><td><p>a</><p>b</></><td><empty-line></></></><tr><td><p>c</></></></><p>d</>"},
+        {"empty paragraphs in cells", R"(\trowd\intbl\par a\par b\cell c\par\par d\par\cell\row)",
+         "<table><tr><td><p>\u00A0</><p>a</><p>b</></><td><p>c</><p>\u00A0</><p>d</></></></>"},
         {"merged cells",
          R"(\trowd\cellx1000\clvmgf\cellx3000\intbl a\cell b\cell\row)"
          R"(\trowd\clmgf\cellx500\clmrg\cellx990\clvmrg\cellx3000\intbl c\cell\cell\cell\row)"
@@ -345,10 +404,20 @@ TEST_F(Office, Rtf)
         {"symbols", R"({\field{\*\fldinst SYMBOL 252 \\f "Wingdings" \\s 10}{\fldrslt}}b)", "<p>✓b</>"},
         {"pictures", R"({\*\shppict{\pict\pngblip\bin3 }\{}}{\nonshppict{\pict\jpegblip 00}}{\pict\wmetafile8 00})",
          "<p style='text-align: center; text-indent: 0; '><image href='@blob#image1'></></>"},
+        {"a text box, once",
+         R"(a{\shp{\*\shpinst{\sp{\sn x}{\sv 0}}{\shptxt\pard box\par}}{\shprslt{\*\do{\dptxbxtext box\par}}}}b\par)"
+         R"({\*\do{\dptxbxtext old\par}}c)",
+         "<p>ab</><p>box</><p>old</><p>c</>"},
+        {"a floating picture, once",
+         R"({\shp{\*\shpinst{\sp{\sn fillBlip}{\sv{\pict\pngblip 00}}}{\sp{\sn pib}{\sv{\pict\pngblip 00}}}})"
+         R"({\shprslt{\pict\pngblip 00}}}a)",
+         "<p style='text-align: center; text-indent: 0; '><image href='@blob#image1'></></><p>a</>"},
         {"list items in cells",
          R"(\intbl a\cell{\listtext\pard\u-3913?\tab}b\cell\row{\listtext 1.\tab}\pard c{\deleted x})",
          "<table><tr><td><p>a</></><td><ul><li><p>b</></></></></></><ol style='list-style-type: decimal'><li "
          "value='1'><p>c</></></>"},
+        {"a number in a font of symbols", R"({\listtext{\f2 1)\tab}}a\par{\listtext{\f2 \'a7\tab}}b)",
+         "<ol style='list-style-type: decimal'><li value='1'><p>a</></></><ul><li><p>b</></></>"},
         {"nested lists", R"({\listtext\bullet\tab}\pard a\par{\listtext 2.1\tab}\pard\ilvl1 b\par\pard c)",
          "<ul><li><p>a</><ol type='labelled'><li><p>2.1 b</></></></></><p>c</>"},
         {"a list of its own within another",
@@ -356,6 +425,10 @@ TEST_F(Office, Rtf)
          "<ol style='list-style-type: decimal'><li value='1'><p>a</><ul><li><p>b</></></></><li "
          "value='2'><p>c</></></>"},
         {"notes", R"(a{\super\chftn{\*\footnote\pard{\chftn} note}}b)", "<p>a" + kNoteLink + "b</>" + kNote},
+        {"a note on a note", R"(a{\footnote b{\footnote c}})",
+         "<p>a" + kNoteLink +
+             "</>|<section id='_note_1'><title><p>1</></><p>b<a type='note' href='#_note_2'>2</></></>"
+             "<section id='_note_2'><title><p>2</></><p>c</></>"},
         {"wild", std::string(5000, '{') + R"(a\bin2000000000 x)", "<p>a</>"},
     };
     for (const Case& c : cases)
