@@ -11,8 +11,6 @@
 #include "app/dictionary/local_dictionary.h"
 #include "app/fb2_fragment.h"
 #include "app/key_names.h"
-#include "core/device_path.h"
-#include "core/files.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "view/doc_view.h"
@@ -24,17 +22,6 @@ void activateWithDialogKeys(ZRGUIWindowBase* window)
     ZRGUIWindowManager& windowManager = *window->getWindowManager();
     window->setAccelerators(windowManager.getAccTables().find("dialog"));
     windowManager.activateWindow(window);
-}
-
-// Those of the device's own storage, or else those of its card.
-ZRDictionary& openLocalDictionary()
-{
-    if (!localDictionary) {
-        const String32 internal = devicePath32("/mnt/ext1/system/share/zrq/dict");
-        const String32 card = devicePath32("/mnt/ext2/system/share/zrq/dict");
-        localDictionary = LVRef<ZRDictionary>(new ZRTinyDict(LVIsExistingDirectory(internal) ? internal : card));
-    }
-    return *localDictionary;
 }
 
 String8 noDictionariesText()

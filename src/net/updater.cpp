@@ -131,6 +131,8 @@ void OTA_runCheck(std::string_view channel)
     if (updaterState.state != OTA_IDLE)
         return;
     OTA_resetBackground();
+    if (web::updateServerUrl().empty())
+        return OTA_finish(ICON_INFORMATION, "This version of the reader was built without an update server.");
     if (channel != kMasterChannel || !OTA_isSupportedDevice())
         return OTA_finish(ICON_WARNING, "No update for this model, firmware or channel.\nModel: " + deviceModelText() +
                                             "\nFirmware: " + deviceFirmwareText());

@@ -387,6 +387,16 @@ TEST_F(GuiWindowTest, ALabelIsCutToItsRoom)
         EXPECT_EQ(utf8(ellipsizedText(U"Settings", *fonts.font(), width)), expected);
 }
 
+TEST_F(GuiWindowTest, ATooWideLabelIsDrawnSmallerAndOnlyThenCut)
+{
+    const std::pair<int, const char*> cases[] = {{80, "Settings"}, {60, "Settings"}, {30, "Sett…"}};
+    for (const auto& [width, expected] : cases) {
+        FixedFont::takeDrawnTexts();
+        drawEllipsizedText(*screen.getCanvas(), {0, 0, width, 30}, U"Settings", fonts.font(), 0, false);
+        EXPECT_EQ(FixedFont::takeDrawnTexts().at(0).text, expected) << width;
+    }
+}
+
 // -- the toolbar ------------------------------------------------------------------------------------------------------
 
 // Three buttons of 50 from the left edge on.

@@ -104,7 +104,8 @@ TEST_F(Updates, NothingIsOfferedThatIsNotNewerOrNotForThisDevice)
         "3|No update for this model, firmware or channel.\\nModel: 100A\\nFirmware: U100A.6.11.1";
     EXPECT_EQ(refusal("key 29\n await dialog"), noUpdate);
     _device.environment.erase("ZRQ_UPDATE_SERVER");
-    EXPECT_EQ(refusal("timer OTA_background\n" + kCheck), noUpdate);
+    EXPECT_EQ(refusal("timer OTA_background\n" + kCheck),
+              "1|This version of the reader was built without an update server.");
     EXPECT_EQ(_server.requestCount("online"), 2);
 }
 

@@ -9,6 +9,8 @@ constexpr int kInputLineHeight = 40;
 
 constexpr const Char32* kBuiltInRows[] = {U"1234567890", U"abcdefghij", U"klmnopqrst", U"uvwxyz.,!?", U"+-'\":;   "};
 
+constexpr std::pair<int, const Char32*> kButtons[] = {{ACMD_DLG_OK, U"OK"}, {ACMD_DLG_CLOSE, U"←"}};
+
 } // namespace
 
 ZRScreenKeyboard::ZRScreenKeyboard(ZRGUIWindowManager* wm, int resultCommand, const String32& title, String32& text)
@@ -21,13 +23,15 @@ ZRScreenKeyboard::ZRScreenKeyboard(ZRGUIWindowManager* wm, int resultCommand, co
     place();
 }
 
-// A twelfth of the screen away from its edges.
+// A twelfth of the screen away from its edges. On a small turned screen half of it would be too low for the rows.
 void ZRScreenKeyboard::place()
 {
     const Rect screen = screenRect();
     const int inset = screen.width() / 12;
     const int bottom = screen.bottom - screen.height() / 12;
-    setRect({screen.left + inset, screen.top + (bottom - screen.top) / 2, screen.right - inset, bottom});
+    constexpr int kLeastHeight = 440;
+    const int top = std::min(screen.top + (bottom - screen.top) / 2, bottom - kLeastHeight);
+    setRect({screen.left + inset, std::max(top, screen.top), screen.right - inset, bottom});
 }
 
 // The first entry of a layout's list is no row of keys.
@@ -114,6 +118,59 @@ void ZRScreenKeyboard::confirm()
     close();
 }
 
+// -- place of the parts -----------------------------------------------------------------------------------------------
+
+Rect ZRScreenKeyboard::buttonRect(ZRMenuSkin& skin, int index) const
+{
+    const Rect title = skin.getTitleRect(_rect);
+    const int width = title.width() / 7;
+    return {title.right - (index + 1) * width, title.top, title.right - index * width, title.bottom};
+}
+
+Rect ZRScreenKeyboard::gridRect(ZRMenuSkin& skin) const
+{
+    const Rect client = skin.getClientRect(_rect);
+    Rect grid = skin.getClientSkin() ? skin.getClientSkin()->insideBorders(client) : client;
+    grid.top += kInputLineHeight;
+    return grid;
+}
+
+Point ZRScreenKeyboard::cellSize(const Rect& grid) const
+{
+    return {grid.width() / (_columnCount + 1), grid.height() / (_keyRows.count() + 1)};
+}
+
+// -- touch ------------------------------------------------------------------------------------------------------------
+
+bool ZRScreenKeyboard::onTouchEvent(int x, int y, int action)
+{
+    const ZRMenuSkinRef skin = findMenuSkin(U"#vkeyboard");
+    if (action != ZRTOUCH_UP || !skin || !_rect.isPointInside({x, y}))
+        return ZRDialogWindow::onTouchEvent(x, y, action);
+    onTap(*skin, {x, y});
+    return true;
+}
+
+void ZRScreenKeyboard::onTap(ZRMenuSkin& skin, Point point)
+{
+    for (int index = 0; index < int(std::size(kButtons)); ++index) {
+        if (buttonRect(skin, index).isPointInside(point)) {
+            onCommand(kButtons[index].first, 0);
+            return;
+        }
+    }
+    const Rect grid = gridRect(skin);
+    const Point size = cellSize(grid);
+    const Rect keys{grid.left + size.x, grid.top + size.y, grid.right, grid.bottom};
+    if (!keys.isPointInside(point))
+        return;
+    if (const Char32 key = keyAt((point.y - keys.top) / size.y, (point.x - keys.left) / size.x)) {
+        _rowDigit = kNoDigit;
+        _typed += key;
+        setDirty();
+    }
+}
+
 // -- drawing ----------------------------------------------------------------------------------------------------------
 
 void ZRScreenKeyboard::draw()
@@ -123,18 +180,22 @@ void ZRScreenKeyboard::draw()
         return;
     skin->draw(canvas(), _rect);
     drawPart(skin->getTitleSkin(), skin->getTitleRect(_rect), getTitle());
+    for (int index = 0; index < int(std::size(kButtons)); ++index) {
+        if (const ZRRectSkinRef part = skin->getItemSkin())
+            part->drawText(canvas(), buttonRect(*skin, index), kButtons[index].second);
+    }
 
-    const ZRRectSkinRef client = skin->getClientSkin();
-    const Rect area = client ? client->insideBorders(skin->getClientRect(_rect)) : skin->getClientRect(_rect);
-    const int gridTop = area.top + kInputLineHeight;
-    drawGrid(*skin, {area.left, gridTop, area.right, area.bottom});
-    drawPart(client, {area.left, area.top, area.right, gridTop}, String32(U" ") + _typed + U"_");
+    drawGrid(*skin);
+    const Rect grid = gridRect(*skin);
+    drawPart(skin->getClientSkin(), {grid.left, grid.top - kInputLineHeight, grid.right, grid.top},
+             String32(U" ") + _typed + U"_");
 }
 
 // Row 0 and column 0 hold the digits.
-void ZRScreenKeyboard::drawGrid(ZRMenuSkin& skin, const Rect& area)
+void ZRScreenKeyboard::drawGrid(ZRMenuSkin& skin)
 {
-    const Point size{area.width() / (_columnCount + 1), area.height() / (_keyRows.count() + 1)};
+    const Rect area = gridRect(skin);
+    const Point size = cellSize(area);
     for (int row = 0; row <= _keyRows.count(); ++row) {
         for (int column = 0; column <= _columnCount; ++column) {
             const Point corner{area.left + column * size.x, area.top + row * size.y};

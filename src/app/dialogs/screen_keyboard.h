@@ -1,5 +1,5 @@
-// A keyboard for the digit keys, in the lower half of the screen: a grid of characters, each typed by the digit of its
-// row and then that of its column.
+// A keyboard in the lower half of the screen: a grid of characters, each typed by a tap, or by the digit of its row and
+// then that of its column. Its title holds two buttons for the finger: take a character back, and done.
 #pragma once
 
 #include "app/dialogs/dialog_window.h"
@@ -11,6 +11,7 @@ public:
     ZRScreenKeyboard(ZRGUIWindowManager* wm, int resultCommand, const String32& title, String32& text);
 
     bool onCommand(int command, int param) override;
+    bool onTouchEvent(int x, int y, int action) override;
     void draw() override;
 
 private:
@@ -22,7 +23,12 @@ private:
     void digitEntered(int digit);
     void stepBack();
     void confirm();
-    void drawGrid(ZRMenuSkin& skin, const Rect& area);
+
+    Rect buttonRect(ZRMenuSkin& skin, int index) const; // from the right
+    Rect gridRect(ZRMenuSkin& skin) const;              // with a row and a column for the digits
+    Point cellSize(const Rect& grid) const;
+    void onTap(ZRMenuSkin& skin, Point point);
+    void drawGrid(ZRMenuSkin& skin);
 
     String32& _result;
     String32 _typed;

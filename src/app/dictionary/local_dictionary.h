@@ -12,7 +12,7 @@ public:
     virtual String8 translate(const String8& word) = 0;
 };
 
-// Gives the articles of the words that begin with the one asked for, from every dictionary of a folder.
+// Gives the word's own articles from every dictionary of a folder, and then those of longer words that begin with it.
 class ZRTinyDict : public ZRDictionary {
 public:
     explicit ZRTinyDict(const String32& folder);
@@ -21,8 +21,14 @@ public:
     String8 translate(const String8& word) override;
 
 private:
+    String8 articlesOf(const String32& word); // empty when no dictionary has any
+
     TinyDictionaryList _dictionaries;
 };
 
 // Opened by the first look-up, and released when the book's window closes.
 extern LVRef<ZRDictionary> localDictionary;
+ZRDictionary& openLocalDictionary();
+
+// Books write "don’t" where most dictionaries have "don't".
+String32 withPlainApostrophes(String32 word);

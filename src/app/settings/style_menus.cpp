@@ -179,7 +179,7 @@ std::vector<TextKind> textKinds()
         {translateUiText("Subtitle"), "styles.subtitle", "zrq_option_styles_subtitile"},
         {translateUiText("Preformatted text / code"), "styles.pre", "zrq_option_styles_pre"},
         {translateUiText("Link"), "styles.link", "zrq_option_styles_link"},
-        {translateUiText("Cite"), "styles.cite", "zrq_option_styles_cite"},
+        {translateInContext("CSS", "Cite"), "styles.cite", "zrq_option_styles_cite"},
         {translateUiText("Epigraph"), "styles.epigraph", "zrq_option_styles_epigraph"},
         {translateUiText("Poem"), "styles.poem", "zrq_option_styles_poem"},
         {translateUiText("Text / Cite / Epigraph author"), "styles.text-author", "zrq_option_styles_author"},

@@ -1,9 +1,11 @@
 #include "device/dictionary/device_dictionary.h"
 
+#include <algorithm>
 #include <set>
 
 #include <dravik.h>
 
+#include "app/dictionary/local_dictionary.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
 
@@ -34,17 +36,34 @@ std::optional<Result> ask(LookupFunction* lookup, const char* functionName, cons
     return Result{word, {found, article}, answer == LOOKUP_NEAREST};
 }
 
-// The lower case is for words that begin a sentence.
+// As the page has it, and as a dictionary may: in lower case when it begins a sentence, with a plain apostrophe.
+std::vector<String32> spellingsOf(const String32& word)
+{
+    std::vector<String32> spellings;
+    for (const String32& spelling : {word, withPlainApostrophes(word)}) {
+        for (const String32& cased : {spelling, lowerCase(spelling)}) {
+            if (std::ranges::find(spellings, cased) == spellings.end())
+                spellings.push_back(cased);
+        }
+    }
+    return spellings;
+}
+
+// The nearest entry to one spelling must not hide the word itself in another.
 std::optional<Result> find(const String32& word)
 {
-    std::optional<Result> result = ask(LookupWordExact, "LookupWordExact", word);
-    if (!result)
-        result = ask(LookupWord, "LookupWord", word);
-    if (!result)
-        result = ask(LookupWord, "LookupWord", lowerCase(word));
-    if (result)
-        result->word = word;
-    return result;
+    constexpr std::pair<LookupFunction*, const char*> kLookups[] = {{LookupWordExact, "LookupWordExact"},
+                                                                    {LookupWord, "LookupWord"}};
+    const std::vector<String32> spellings = spellingsOf(word);
+    for (const auto& [lookup, name] : kLookups) {
+        for (const String32& spelling : spellings) {
+            if (std::optional<Result> result = ask(lookup, name, spelling)) {
+                result->word = word;
+                return result;
+            }
+        }
+    }
+    return std::nullopt;
 }
 
 std::optional<DictionaryEntry> step(StepFunction* function)

@@ -114,8 +114,6 @@ void ZRQvDictionaryDialog::resumeWordSelection()
     const ldomXPointerBase position = _docView.document()->positionFromString(_selPosition);
     const bool isOnScreen = _docView.getVisibleDocRect().isPointInside({0, position.screenPoint().y});
     pickWordAnew(isOnScreen ? position.screenPoint() : Point{0, _docView.getDocY()});
-    if (_dictActive)
-        _docView.unmarkAll();
     if (takeSelectedWord() && _selText != formerWord)
         announceWord(true);
 }
@@ -185,8 +183,6 @@ void ZRQvDictionaryDialog::setDictActive(bool active)
     if (std::exchange(_dictActive, active) == active)
         return;
     _dictView->setToolbarActive(active);
-    if (!active && _wordPicker)
-        _wordPicker->stepSelection(WordMoveDirection::Any, 0); // marks the word again
     setPageDirty();
 }
 
@@ -224,12 +220,10 @@ bool ZRQvDictionaryDialog::onPageCommand(int command, int param)
             startWordSelectionAt({0, _docView.getDocY()});
         return true;
     case ACMD_DLG_OK:
-        if (_autoTranslate || _translateRequested) {
+        if (_autoTranslate || _translateRequested)
             setDictActive(true);
-            _docView.unmarkAll();
-        } else {
+        else
             translateSelection();
-        }
         return true;
     default:
         return false;
@@ -337,4 +331,25 @@ void ZRQvDictionaryDialog::drawPage()
     const DrawBufStateSaver saved(canvas());
     canvas().setClipRectangle(besideBand);
     _wm->currentScreen()->drawImage(page->drawBuffer(), 0, 0);
+    hideLinesCutBy(band, besideBand);
+}
+
+// Half a line can't be read. Only the selected word's own line stays, which in large type can reach below the middle.
+void ZRQvDictionaryDialog::hideLinesCutBy(const Rect& band, const Rect& besideBand)
+{
+    const int edge = band.top > _rect.top ? band.top : band.bottom;
+    Rect word;
+    if (const ldomPageWord* selected = _wordPicker->selectedWord())
+        _docView.positionScreenRect(selected->range().start(), word);
+    const int middle = (_rect.left + _rect.right) / 2; // there may be two pages side by side
+    for (const auto& [left, right] : {std::pair(_rect.left, middle), std::pair(middle, _rect.right)}) {
+        Rect line;
+        if (!_docView.positionScreenRect(_docView.positionAtPoint({(left + right) / 2, edge}), line))
+            continue;
+        const bool holdsWord = word.top < line.bottom && line.top < word.bottom;
+        if (line.top < edge && edge < line.bottom && !holdsWord) {
+            const Rect part{left, line.top, right, line.bottom};
+            canvas().fillRectangle(intersection(part, besideBand), _docView.backgroundColor());
+        }
+    }
 }

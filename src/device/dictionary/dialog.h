@@ -62,6 +62,7 @@ private:
     bool moveSelection(WordMoveDirection direction);
     bool onPageTouch(Point point, int action);
     void drawPage();
+    void hideLinesCutBy(const Rect& band, const Rect& besideBand);
 
     ZRQuorvelDocView& _docWindow;
     LVDocView& _docView;

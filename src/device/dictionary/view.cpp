@@ -7,9 +7,11 @@
 
 #include "app/commands.h"
 #include "app/device_features.h"
+#include "app/dictionary/local_dictionary.h"
 #include "app/fb2_fragment.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
+#include "core/translation/translator.h"
 #include "device/command_callbacks.h"
 #include "device/device_globals.h"
 #include "device/dictionary/dialog.h"
@@ -70,12 +72,14 @@ void ZRQvDictionaryView::openFirstDictionary()
         settings->putText(Setting::kDictionary, _dictionary.openName());
         _dialog.docWindow().saveSettings();
     }
-    setTitle(_dictionary.openName());
+    setTitle(_dictionary.isOpen() ? _dictionary.openName() : translateToString32("Dictionary"));
 }
 
 void ZRQvDictionaryView::selectDictionary()
 {
     ZRLog::writeTrace("selectDictionary()");
+    if (_dictionary.installedNames().empty())
+        return;
     const PropsHandle settings = _dialog.docWindow().refreshPropCopies();
     if (_dictionary.isOpen()) // it may be the device's choice, which the settings don't hold
         settings->putText(Setting::kDictionary, _dictionary.openName());
@@ -125,8 +129,10 @@ void ZRQvDictionaryView::translate(const String32& word)
     }
 
     _lastWord = word;
-    if (!_dictionary.isOpen())
-        showText(deviceText(_dictionary.installedNames().empty() ? "@Dic_not_installed" : "@Dic_error"));
+    if (_dictionary.installedNames().empty())
+        translateLocally(word);
+    else if (!_dictionary.isOpen())
+        showText(deviceText("@Dic_error"));
     else if (word.isEmpty())
         showEmptyPage();
     else if (const std::optional<DeviceDictionary::Result> result = _dictionary.lookUp(word))
@@ -134,6 +140,17 @@ void ZRQvDictionaryView::translate(const String32& word)
     else
         showText(deviceText("@Word_not_found"));
     _isLastWordShown = true;
+}
+
+// With the dictionaries that the reader has copied onto a device without its own.
+void ZRQvDictionaryView::translateLocally(const String32& word)
+{
+    if (ZRDictionary& dictionary = openLocalDictionary(); dictionary.isEmpty())
+        showText(deviceText("@Dic_not_installed"));
+    else if (word.isEmpty())
+        showEmptyPage();
+    else
+        showFragment(dictionary.translate(string32ToUtf8(word)));
 }
 
 void ZRQvDictionaryView::showResult(const DeviceDictionary::Result& result)
@@ -166,10 +183,15 @@ void ZRQvDictionaryView::showEmptyPage()
 
 void ZRQvDictionaryView::showText(const String32& text)
 {
+    showFragment(String8("<p>") + fb2Text(text) + "</p>");
+}
+
+void ZRQvDictionaryView::showFragment(const String8& fragment)
+{
     _hasEntries = false;
     _foundEntry.reset();
     _selectedIndex = QV_DICT_DEACTIVATE;
-    showArticle(String8("<p>") + fb2Text(text) + "</p>");
+    showArticle(fragment);
 }
 
 void ZRQvDictionaryView::showArticle(const String8& fragment)

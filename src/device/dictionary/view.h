@@ -53,7 +53,9 @@ private:
     void onDictionarySelect();
     void openSearchKeyboard();
     void showResult(const DeviceDictionary::Result& result);
+    void translateLocally(const String32& word);
     void showText(const String32& text);
+    void showFragment(const String8& fragment); // without an entry of the device's dictionary behind it
     void showArticle(const String8& fragment);
     bool showsArticleList() const { return _selectedIndex == QV_DICT_ARTICLE_LIST && _hasEntries; }
 

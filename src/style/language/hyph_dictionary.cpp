@@ -17,6 +17,48 @@ namespace {
 
 using Kind = HyphDictionary::Kind;
 
+// The titles of the installed pattern files, which hold them in English.
+[[maybe_unused]] constexpr const char* kLanguageNames[] = {
+    N_("Basque"),
+    N_("Belarusian"),
+    N_("Bulgarian"),
+    N_("Catalan"),
+    N_("Croatian"),
+    N_("Czech"),
+    N_("Danish"),
+    N_("Dutch"),
+    N_("English (UK)"),
+    N_("English (US)"),
+    N_("Estonian"),
+    N_("Finnish"),
+    N_("French"),
+    N_("Galician"),
+    N_("German"),
+    N_("Greek"),
+    N_("Hungarian"),
+    N_("Icelandic"),
+    N_("Italian"),
+    N_("Latin"),
+    N_("Latvian"),
+    N_("Lithuanian"),
+    N_("Norwegian"),
+    N_("Norwegian (Bokmål)"),
+    N_("Norwegian (Nynorsk)"),
+    N_("Polish"),
+    N_("Portuguese"),
+    N_("Portuguese (Brazil)"),
+    N_("Romanian"),
+    N_("Russian"),
+    N_("Serbian"),
+    N_("Serbian (Latin)"),
+    N_("Slovak"),
+    N_("Slovenian"),
+    N_("Spanish"),
+    N_("Swedish"),
+    N_("Turkish"),
+    N_("Ukrainian"),
+};
+
 constexpr std::u32string_view kPalmSuffix = U"_hyphen_(Palm).pdb";
 constexpr const Char32* kPalmTitleSuffix = U" (Palm)";
 
@@ -50,7 +92,8 @@ std::optional<HyphDictionary> describePatternFile(const String32& name, const St
         ZRLog::writeError("Invalid/incomplete hyphenation dictionary in file \"%s\"!", string32ToUtf8(name).data());
         return std::nullopt;
     }
-    return HyphDictionary{Kind::patternFile, description->title, name, description->language, path};
+    const String32 title = translateToString32(string32ToUtf8(description->title).data());
+    return HyphDictionary{Kind::patternFile, title, name, description->language, path};
 }
 
 std::optional<HyphDictionary> describeFile(const String32& name, const String32& path)

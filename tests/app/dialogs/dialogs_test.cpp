@@ -190,6 +190,25 @@ TEST_F(Dialogs, ATypedWordIsLookedUp)
     EXPECT_NE(topText().find("pin"), std::string::npos) << topText();
 }
 
+TEST_F(Dialogs, ATypedWordIsLookedUpWithoutAnyKeys)
+{
+    addDictionary();
+    command(ACMD_DICTIONARY_KEYBOARD);
+    const Rect keyboard = top()->getRect();
+    const auto tapKey = [&](int row, int column) { // from the lower left corner, beside the digits
+        const int width = keyboard.width() / 11;
+        tap({keyboard.left + width * (column + 1) + width / 2, keyboard.bottom - 85 * row - 40});
+    };
+    const Point done{keyboard.right - 30, keyboard.top + 50}, back{keyboard.right - 160, keyboard.top + 50};
+    tapKey(2, 7);                   // r
+    tapKey(3, 8);                   // i
+    for (const int column : {1, 1}) // v, and one too many
+        tapKey(1, column);
+    tap(back);
+    tap(done);
+    EXPECT_NE(topText().find("pin"), std::string::npos) << topText();
+}
+
 TEST_F(Dialogs, AWordOfThePageIsPickedByItsDigitsAndLookedUp)
 {
     addDictionary();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include "app/dictionary/unwrapped_text.h"
 #include "support/shared_files.h"
 #include "support/temporary_directory.h"
 #include "support/texts.h"
@@ -136,6 +137,42 @@ TEST(LocalDictionary, TranslatesWithEveryDictionaryThatHasBothItsFiles)
     EXPECT_EQ(dictionary.translate("FOX").view(), "<title><p>From dictionary R&amp;D:</p></title>" + code +
                                                       "fox</code><hr/>" + code + "[cannot read article]</code>");
     EXPECT_EQ(dictionary.translate("<B>").view(), "<title><p>Article for word &lt;b&gt; not found</p></title>");
+}
+
+TEST(LocalDictionary, ShowsTheWordItselfFromEveryDictionaryBeforeLongerWords)
+{
+    const TemporaryDirectory folder;
+    writeFile(folder.file("a.index"), "don't\tA\tB\ndon'ts\tB\tB\n");
+    writeFile(folder.file("a.dict"), "13");
+    writeFile(folder.file("b.index"), "don't\tA\tB\ndon'ts\tB\tB\n");
+    writeFile(folder.file("b.dict"), "24");
+    const String8 text = ZRTinyDict(text32(folder.path())).translate("Don’t");
+    const auto placeOf = [&text](const char* article) { return text.findChars(article); };
+    EXPECT_GE(std::min(placeOf(">1<"), placeOf(">2<")), 0);
+    EXPECT_GT(std::min(placeOf(">3<"), placeOf(">4<")), std::max(placeOf(">1<"), placeOf(">2<")));
+}
+
+TEST(LocalDictionary, JoinsLinesThatWereBrokenForATerminal)
+{
+    const std::string articles[] = {
+        "dog\n"
+        "    n 1: a member of the genus Canis (probably descended from the\n"
+        "         common wolf) that has been domesticated by man since\n"
+        "         prehistoric times [syn: {dog}, {domestic dog}, {dog-\n"
+        "         iron}]\n"
+        "    2: a dull unattractive unpleasant girl or woman; she is a dog\n"
+        "    3: informal term for a man",
+        "http://example.org/an/address/that/is/far/longer/than/any/of/the/lines/that/could/be/broken"};
+    EXPECT_EQ(
+        unwrapped(articles[0], findWrapWidth(articles)),
+        "dog\n"
+        "    n 1: a member of the genus Canis (probably descended from the common wolf) that has been domesticated by "
+        "man since prehistoric times [syn: {dog}, {domestic dog}, {dog-iron}]\n"
+        "    2: a dull unattractive unpleasant girl or woman; she is a dog\n"
+        "    3: informal term for a man");
+
+    const std::string ofLongLines[] = {articles[0] + std::string(80, 'x')};
+    EXPECT_EQ(unwrapped(articles[0], findWrapWidth(ofLongLines)), articles[0]);
 }
 
 TEST(LocalDictionary, ShowsSignsOfAPlainArticleAndFollowsTheTagsOfAMarkedUpOne)

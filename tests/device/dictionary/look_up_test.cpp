@@ -120,6 +120,49 @@ TEST_F(DictionaryLookUp, KeysMoveTheMarkAndARestLooksItUp)
     EXPECT_NE(device.read(kSettingsFile).find("dictionary=English"), std::string::npos);
 }
 
+TEST_F(DictionaryLookUp, TheWordInLowerCaseComesBeforeOneThatOnlyBeginsLikeIt)
+{
+    device.write("/dictionaries/English.tsv", "Apple pie\tA cake.\napple\tA fruit.\nisn't\tIs not.\n");
+    const ReaderRun r = run(kOpen + shot("Apple") + type("apple") + shot("apple") + type("Isn’t") + shot("curly") +
+                            type("isn't") + shot("plain"));
+    EXPECT_EQ(article(r, "Apple"), article(r, "apple"));
+    EXPECT_EQ(article(r, "curly"), article(r, "plain"));
+    EXPECT_NE(article(r, "apple"), article(r, "plain"));
+}
+
+TEST_F(DictionaryLookUp, ADeviceWithoutDictionariesShowsThoseThatTheReaderCopied)
+{
+    Device bare;
+    const ReaderRun missing = bare.run(book, kOpen + shot("none"));
+    bare.write("/mnt/ext1/system/share/zrq/dict/a.index", "apple\tA\tH\nbanana\tH\tH\n");
+    bare.write("/mnt/ext1/system/share/zrq/dict/a.dict", "a fruita berry");
+    const ReaderRun r =
+        bare.run(book, kOpen + shot("apple") + kRight + kRest + shot("banana") + type("apple") + shot("typed"));
+    ASSERT_TRUE(missing.succeeded() && r.succeeded());
+    EXPECT_NE(article(r, "apple"), article(missing, "none"));
+    EXPECT_NE(article(r, "apple"), article(r, "banana"));
+    EXPECT_EQ(article(r, "typed"), article(r, "apple"));
+}
+
+TEST_F(DictionaryLookUp, TheWordStaysMarkedWhileItsArticleHasTheFocus)
+{
+    const ReaderRun r = run(kOpen + shot("page") + kOk + shot("article"));
+    EXPECT_EQ(r.shot("article").part(0, 0, kWidth, kBandTop), r.shot("page").part(0, 0, kWidth, kBandTop));
+}
+
+TEST_F(DictionaryLookUp, TheBandLeavesNoHalfLineBesideIt)
+{
+    setSettings("zrengine.page.margin.top=40\n"); // so that a line lies across the band's edge
+    const ReaderRun r = run(shot("page") + kOpen + shot("band"));
+    const Screenshot page = r.shot("page"), band = r.shot("band");
+    const auto isBlank = [](const Screenshot& shot, int y) { return shot.part(0, y, kWidth, 1).darkPixels() == 0; };
+    ASSERT_FALSE(isBlank(page, kBandTop));
+    int y = kBandTop - 1;
+    while (isBlank(band, y))
+        --y;
+    EXPECT_TRUE(isBlank(page, y + 1));
+}
+
 TEST_F(DictionaryLookUp, TheBandKeepsAwayFromTheTouchedWord)
 {
     const ReaderRun r = run(shot("page") + tap(kWidth / 2, 300) + shot("below") + tap(kWidth / 2, kBandTop - 10) +
