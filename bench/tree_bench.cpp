@@ -65,7 +65,8 @@ bool parse(ldomDocument& document, const String32& path)
 bool layOut(ldomDocument& document, PageList& pages)
 {
     const FontRef font = globalFontManager->findOrCreateFont(33, 400, false, GenericFontFamily::Serif, "PT Serif");
-    return document.renderDocument(&pages, nullptr, 1000, 1380, false, 0, font, 100, createEmptyProps());
+    return document.renderDocument(&pages, nullptr,
+                                   {.width = 1000, .pageHeight = 1380, .font = font, .properties = createEmptyProps()});
 }
 
 void printTreeCosts(ldomDocument& document, double milliseconds, double bytes)

@@ -90,11 +90,11 @@ String32 collectAuthorNames(const ldomDocument& document, const String32& path, 
 
 // -- the sections -----------------------------------------------------------------------------------------------------
 
-String32 batteryText(const LVDocView& view)
+String32 batteryText(const PageHeader& header)
 {
-    if (view.batteryState() == BatteryCharging)
+    if (header.batteryState() == BatteryCharging)
         return translateToString32("charging...");
-    return view.batteryState() == BatteryUnknown ? String32() : String32::fromInt(view.batteryLevel()) + U"%";
+    return header.batteryState() == BatteryUnknown ? String32() : String32::fromInt(header.batteryLevel()) + U"%";
 }
 
 void appendStatus(String8& table, LVDocView& view)
@@ -104,8 +104,8 @@ void appendStatus(String8& table, LVDocView& view)
                       {
                           {translateUiText("Current page"), String32::fromInt(view.currentPageIndex() + 1)},
                           {translateUiText("Total pages"), String32::fromInt(view.totalPages())},
-                          {translateUiText("Battery state"), batteryText(view)},
-                          {translateUiText("Current Time"), view.formatClockText()},
+                          {translateUiText("Battery state"), batteryText(view.header())},
+                          {translateUiText("Current Time"), view.header().formatClockText()},
                           {translateUiText("Current chapter"), entry ? entry->lastPosition.headerText : String32()},
                       });
 }

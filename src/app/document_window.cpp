@@ -46,7 +46,7 @@ V3DocViewWin::V3DocViewWin(ZRGUIWindowManager* windowManager, const String32& da
     ImageSourceRefArray batteryIcons = makeBatteryIcons();
     _wm->setBatteryIcons(batteryIcons);
     batteryIcons.push_back(batteryIcons[kEmptyBatteryIcon]); // the view takes the last as the frame for a percentage
-    _docview->setBatteryIconSet(batteryIcons);
+    _docview->header().setBatteryIconSet(batteryIcons);
     mainDocumentWindow = this;
 }
 
@@ -63,8 +63,8 @@ void V3DocViewWin::refresh()
     constexpr int kCharger = 3;
     int percent = 0;
     if (bool charging = false; _wm->getBatteryStatus(percent, charging))
-        _docview->updateBatteryState(charging ? BatteryCharging : BatteryDischarging, charging ? kCharger : kNoCharger,
-                                     percent);
+        _docview->header().updateBatteryState(charging ? BatteryCharging : BatteryDischarging,
+                                              charging ? kCharger : kNoCharger, percent);
     ZRViewDialog::refresh();
 }
 

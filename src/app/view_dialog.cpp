@@ -98,7 +98,7 @@ void ZRViewDialog::setUpView()
     setColors(*_docview, kBlackColor, kWhiteColor);
     _docview->requestFontSize(kPlainFontSize);
     _docview->setViewMargins(kPlainMargin, kPlainMargin, kPlainMargin, kPlainMargin);
-    _docview->setHeaderItems(0);
+    _docview->header().setHeaderItems(0);
 }
 
 void ZRViewDialog::takeLookFromSkin()

@@ -46,8 +46,13 @@ std::vector<ldomWordRef> findHits(LVDocView& view, const String32& pattern, int 
                       string32ToUtf8(pattern).data(), rows.top, rows.bottom, origin);
     ldomWordRefList found;
     if (pattern.isEmpty() || rows.top >= rows.bottom ||
-        !view.document()->findText(pattern, true, reverse, rows.top, rows.bottom, found, kMaxHits,
-                                   view.getVisibleDocRect().height(), reverse ? rows.bottom - 1 : rows.top))
+        !view.document()->findText({.pattern = pattern,
+                                    .caseInsensitive = true,
+                                    .reverse = reverse,
+                                    .maxCount = kMaxHits,
+                                    .maxHeight = view.getVisibleDocRect().height(),
+                                    .maxHeightCheckStartY = reverse ? rows.bottom - 1 : rows.top},
+                                   rows.top, rows.bottom, found))
         return {};
 
     // The document searches to the end of a paragraph, which may lie on another page.

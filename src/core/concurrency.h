@@ -1,5 +1,6 @@
 // The engine's locks. A host that wants threads supplies a ThreadingBackend; without one every lock is null, taking it
 // costs a test, and everything runs on the one thread of the application.
+// The reader supplies none.
 #pragma once
 
 class ZRRunnable;

@@ -1,4 +1,5 @@
 // What a crash still does: delete the registered clean-up file and leave a line in the log.
+// Nothing in the reader calls it.
 #pragma once
 
 // Once per process; later calls do nothing.

@@ -49,7 +49,7 @@ private:
     bool _autoFlush;
 };
 
-// Collects a text while it lives and logs it as one line at the end of its scope.
+// Collects a text while it lives and logs it as one line at the end of its scope. Nothing in the reader does so.
 class zrtrace {
 public:
     explicit zrtrace(const char* text) : _text(text) {}

@@ -1,4 +1,5 @@
-// Tasks run one after another on a worker thread of the host's making.
+// Tasks run one after another on a worker thread of the host's making. The reader has no threads, and calls none
+// of this.
 #pragma once
 
 #include <deque>

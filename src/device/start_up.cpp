@@ -309,7 +309,7 @@ void openDocumentWindow(ZRQuorvelWindowManager& manager, const PropsHandle& defa
     recordStartUpChoices(manager, angle, window->getProps());
     if (!window->loadHistory(statePath(".zrqhist")))
         ZRLog::writeError("Cannot read history file");
-    window->getDocView()->updateBatteryState(BatteryDischarging, 1, GetBatteryPower());
+    window->getDocView()->header().updateBatteryState(BatteryDischarging, 1, GetBatteryPower());
 
     manager.activateWindow(window);
     manager.showLogoScreen(angle);

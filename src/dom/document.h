@@ -20,6 +20,7 @@ class FormulaTwins;
 class PageList;
 class StyleMemo;
 class ldomXRangeList;
+struct TextSearch;
 struct ldomWordRef;
 struct ListMarkerWidths;
 
@@ -51,6 +52,18 @@ struct HighlightOptions {
 
 // The pictures that were opened, by the reference in their element. They know their size and hold no pixels.
 using ObjectImageCache = LVBucketMap<String32, ImageSourceRef>;
+
+// What the pages are to be like.
+struct RenderRequest {
+    int width = 0;
+    int pageHeight = 0;
+    bool showCover = false;
+    int topOffset = 0; // where the text starts
+    FontRef font{};
+    PropsHandle properties{};
+    int leftOverflow = 0; // how far the text may reach out of the width
+    int rightOverflow = 0;
+};
 
 class ldomDocument final : public lxmlDocBase {
 public:
@@ -96,10 +109,7 @@ public:
     bool setRenderProps(int width, int height, const FontRef& font, const PropsHandle& properties);
 
     // Fills the page list. True after a new layout, false when the last one, or that of the cache file, was still good.
-    // The text starts at topOffset, and may reach out of the width by the two overflows.
-    bool renderDocument(PageList* pages, LVDocViewCallback* callback, int width, int pageHeight, bool showCover,
-                        int topOffset, const FontRef& font, int interlineSpace, const PropsHandle& properties,
-                        int leftOverflow = 0, int rightOverflow = 0);
+    bool renderDocument(PageList* pages, LVDocViewCallback* callback, const RenderRequest& request);
 
     bool isRendered() const { return _isRendered; }
     int pageWidth() const { return _pageWidth; }
@@ -169,10 +179,9 @@ public:
 
     // -- defined in page/hit_test.cpp and page/text_search.cpp --------------------------------------------------------
 
-    ldomXPointerBase positionAtPoint(Point point, int direction = 0, bool strictBounds = false,
+    ldomXPointerBase positionAtPoint(Point point, PointDirection direction = {}, bool strictBounds = false,
                                      ldomNode* boxNode = nullptr);
-    bool findText(const String32& pattern, bool caseInsensitive, bool reverse, int minY, int maxY,
-                  LVValueArray<ldomWordRef>& words, int maxCount, int maxHeight, int maxHeightCheckStartY = -1);
+    bool findText(const TextSearch& search, int minY, int maxY, LVValueArray<ldomWordRef>& words);
 
     // -- defined in style/: document_styles.cpp, node_styles.cpp, final_block.cpp, list_marker.cpp --------------------
 
@@ -204,7 +213,7 @@ private:
     uint32_t stylesheetHash() const;
     void hashNodeStyles();
     void restyle(LVDocViewCallback* callback);
-    void layOut(PageList& pages, LVDocViewCallback* callback, int topOffset, int leftOverflow, int rightOverflow);
+    void layOut(PageList& pages, LVDocViewCallback* callback, const RenderRequest& request);
     void forgetPageNumbers();
     void rememberLayout(const PageList& pages);
     bool recallLayout(PageList& pages, bool showCover);

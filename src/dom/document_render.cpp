@@ -263,18 +263,16 @@ bool ldomDocument::checkRenderContext()
 
 // -- layout -----------------------------------------------------------------------------------------------------------
 
-bool ldomDocument::renderDocument(PageList* pages, LVDocViewCallback* callback, int width, int pageHeight,
-                                  bool showCover, int topOffset, const FontRef& font, int /*interlineSpace*/,
-                                  const PropsHandle& properties, int leftOverflow, int rightOverflow)
+bool ldomDocument::renderDocument(PageList* pages, LVDocViewCallback* callback, const RenderRequest& request)
 {
-    ZRLog::writeInfo("Render is called for width %d, pageHeight=%d, fontFace=%s, docFlags=%d", width, pageHeight,
-                     font ? font->typefaceName().data() : "", int(docFlags()));
+    ZRLog::writeInfo("Render is called for width %d, pageHeight=%d, fontFace=%s, docFlags=%d", request.width,
+                     request.pageHeight, request.font ? request.font->typefaceName().data() : "", int(docFlags()));
     ZRLog::writeTrace("initializing default style...");
-    setRenderProps(width, pageHeight, font, properties);
+    setRenderProps(request.width, request.pageHeight, request.font, request.properties);
 
     const bool isFreshFromCache = _isFreshFromCache;
     const bool areStylesGood = checkRenderContext();
-    if (areStylesGood && _isRendered && recallLayout(*pages, showCover)) {
+    if (areStylesGood && _isRendered && recallLayout(*pages, request.showCover)) {
         if (callback && isFreshFromCache)
             callback->OnRenderComplete();
         return false;
@@ -286,9 +284,9 @@ bool ldomDocument::renderDocument(PageList* pages, LVDocViewCallback* callback, 
         callback->OnFormatBegin();
     forgetPageNumbers();
     pages->clear();
-    if (showCover)
+    if (request.showCover)
         pages->addCover(_pageHeight);
-    layOut(*pages, callback, topOffset, leftOverflow, rightOverflow);
+    layOut(*pages, callback, request);
     rememberLayout(*pages);
     if (callback) {
         callback->OnFormatDone();
@@ -329,8 +327,7 @@ void ldomDocument::forgetPageNumbers()
     _pageMap.forgetLayout();
 }
 
-void ldomDocument::layOut(PageList& pages, LVDocViewCallback* callback, int topOffset, int leftOverflow,
-                          int rightOverflow)
+void ldomDocument::layOut(PageList& pages, LVDocViewCallback* callback, const RenderRequest& request)
 {
     // Layout visits each block once: keeping their lines would only cost memory.
     FormattedTextCache& formattedTexts = formattedTextCache();
@@ -348,7 +345,11 @@ void ldomDocument::layOut(PageList& pages, LVDocViewCallback* callback, int topO
     {
         FormulaTwins twins;
         _formulaTwins = &twins;
-        layoutBlockElement(context, rootElement(), 0, topOffset, _pageWidth, leftOverflow, rightOverflow);
+        layoutBlockElement(context, rootElement(),
+                           {.y = request.topOffset,
+                            .width = _pageWidth,
+                            .usableLeftOverflow = request.leftOverflow,
+                            .usableRightOverflow = request.rightOverflow});
         _formulaTwins = nullptr;
     }
     _sections = SectionList::of(*this);

@@ -1,5 +1,6 @@
 // A node, or the part of a tree that a range covers, as UTF-8 HTML: to show it elsewhere, or to see what styles and
 // layout made of it. Attribute values are written as they are stored.
+// Nothing in the reader calls it.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
 // A tree as plain XML: tags, attributes and text as they are stored, nothing escaped. For looking at a document; the
-// form for showing a part of one stands in html_export.h.
+// form for showing a part of one stands in html_export.h. Nothing in the reader calls either.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The cover of a FictionBook file, taken out without building a document.
+// The cover of a FictionBook file, taken out without building a document. Nothing in the reader calls it.
 #pragma once
 
 #include <string>

@@ -33,23 +33,23 @@ bool ZRClientControl::onTouch(int action)
 
 // -- buttons ----------------------------------------------------------------------------------------------------------
 
-ZRButtonControl::ZRButtonControl(ZRGUIWindowBase* window, const Rect& rect, LVRef<ZRButtonSkin> skin, int command,
-                                 int param, int longCommand, int longParam, int substituteParam)
-    : ZRGUIControl(window, rect, CONTROL_PRIORITY_BUTTON), _skin(std::move(skin)), _command(command),
-      _param(command == ACMD_TOOLBAR_BUTTON && param == kParamToSubstitute ? substituteParam : param),
-      _longCommand(longCommand),
-      _longParam(longCommand == ACMD_TOOLBAR_BUTTON_LONG && longParam == kParamToSubstitute ? substituteParam
-                                                                                            : longParam)
+ZRButtonControl::ZRButtonControl(ZRGUIWindowBase* window, const Rect& rect, LVRef<ZRButtonSkin> skin,
+                                 const ButtonCommands& commands)
+    : ZRGUIControl(window, rect, CONTROL_PRIORITY_BUTTON), _skin(std::move(skin)), _commands(commands)
 {
+    if (commands.command == ACMD_TOOLBAR_BUTTON && commands.param == kParamToSubstitute)
+        _commands.param = commands.substituteParam;
+    if (commands.longCommand == ACMD_TOOLBAR_BUTTON_LONG && commands.longParam == kParamToSubstitute)
+        _commands.longParam = commands.substituteParam;
 }
 
 bool ZRButtonControl::onTouch(int action)
 {
     if (action == ZRTOUCH_DOWN_LONG)
-        postCommand(_longCommand, _longParam);
+        postCommand(_commands.longCommand, _commands.longParam);
     if (action != ZRTOUCH_UP)
         return false;
-    postCommand(_command, _param);
+    postCommand(_commands.command, _commands.param);
     return setState(false);
 }
 
@@ -67,8 +67,12 @@ bool ZRButtonControl::setState(bool pressed)
 
 ZRScrollButtonControl::ZRScrollButtonControl(ZRGUIWindowBase* window, const Rect& rect, LVRef<ZRButtonSkin> skin,
                                              bool forward)
-    : ZRButtonControl(window, rect, std::move(skin), ACMD_TOOLBAR_BUTTON, kParamToSubstitute, ACMD_TOOLBAR_BUTTON_LONG,
-                      kParamToSubstitute, forward ? NAV_NEXT_PAGE : NAV_PREV_PAGE),
+    : ZRButtonControl(window, rect, std::move(skin),
+                      {.command = ACMD_TOOLBAR_BUTTON,
+                       .param = kParamToSubstitute,
+                       .longCommand = ACMD_TOOLBAR_BUTTON_LONG,
+                       .longParam = kParamToSubstitute,
+                       .substituteParam = forward ? NAV_NEXT_PAGE : NAV_PREV_PAGE}),
       _forward(forward)
 {
 }
@@ -79,10 +83,8 @@ bool ZRScrollButtonControl::isEnabled()
 }
 
 ZRSettingsButtonControl::ZRSettingsButtonControl(ZRGUIWindowBase* window, const Rect& rect, LVRef<ZRButtonSkin> skin,
-                                                 int command, int param, int longCommand, int longParam,
-                                                 int substituteParam, bool enabled)
-    : ZRButtonControl(window, rect, std::move(skin), command, param, longCommand, longParam, substituteParam),
-      _enabled(enabled)
+                                                 const ButtonCommands& commands, bool enabled)
+    : ZRButtonControl(window, rect, std::move(skin), commands), _enabled(enabled)
 {
 }
 

@@ -76,12 +76,21 @@ private:
     Point _lastPoint;
 };
 
-// Draws itself when it is pressed or released, without the window. ACMD_TOOLBAR_BUTTON and ACMD_TOOLBAR_BUTTON_LONG
-// with the parameter -1 are posted with the substitute in its place.
+// What a press and a long press post. ACMD_TOOLBAR_BUTTON and ACMD_TOOLBAR_BUTTON_LONG with the parameter -1 are posted
+// with the substitute in its place.
+struct ButtonCommands {
+    int command = 0;
+    int param = 0;
+    int longCommand = 0;
+    int longParam = 0;
+    int substituteParam = 0;
+};
+
+// Draws itself when it is pressed or released, without the window.
 class ZRButtonControl : public ZRGUIControl {
 public:
-    ZRButtonControl(ZRGUIWindowBase* window, const Rect& rect, LVRef<ZRButtonSkin> skin, int command, int param,
-                    int longCommand, int longParam, int substituteParam);
+    ZRButtonControl(ZRGUIWindowBase* window, const Rect& rect, LVRef<ZRButtonSkin> skin,
+                    const ButtonCommands& commands);
 
     bool onTouch(int action) override;
     bool setState(bool pressed) override;
@@ -89,10 +98,7 @@ public:
 private:
     LVRef<ZRButtonSkin> _skin;
     bool _pressed = false;
-    int _command;
-    int _param;
-    int _longCommand;
-    int _longParam;
+    ButtonCommands _commands;
 };
 
 // Turns a page, while the window can scroll that way.
@@ -109,8 +115,8 @@ private:
 // A button of the settings screens: it may be disabled, and knows no long press.
 class ZRSettingsButtonControl : public ZRButtonControl {
 public:
-    ZRSettingsButtonControl(ZRGUIWindowBase* window, const Rect& rect, LVRef<ZRButtonSkin> skin, int command, int param,
-                            int longCommand, int longParam, int substituteParam, bool enabled);
+    ZRSettingsButtonControl(ZRGUIWindowBase* window, const Rect& rect, LVRef<ZRButtonSkin> skin,
+                            const ButtonCommands& commands, bool enabled);
 
     bool isEnabled() override { return _enabled; }
     bool onTouch(int action) override;

@@ -141,9 +141,13 @@ void ZRToolBar::draw(const LVCountedRef<ZRToolBarSkin>& skin, LVDrawBuf& buffer,
         buttonSkin->drawButton(buffer, place, buttonState(index));
         if (control) {
             const ZRToolButton& button = *getButton(index);
-            control->addButton(index, std::make_unique<ZRButtonControl>(_window, place, buttonSkin, button._command,
-                                                                        button._param, button._longCommand,
-                                                                        button._longParam, button._index));
+            control->addButton(index,
+                               std::make_unique<ZRButtonControl>(_window, place, buttonSkin,
+                                                                 ButtonCommands{.command = button._command,
+                                                                                .param = button._param,
+                                                                                .longCommand = button._longCommand,
+                                                                                .longParam = button._longParam,
+                                                                                .substituteParam = button._index}));
         }
     }
     if (control)

@@ -271,8 +271,11 @@ int ZRGUIWindowBase::drawCloseButton(ZRWindowSkin& skin, const Rect& title, int 
     }
     button->drawButton(canvas(), rect, kButtonEnabled);
     if (!_controlsCreated) {
-        addControl(std::make_unique<ZRButtonControl>(this, rect, button, ACMD_TOOLBAR_BUTTON, NAV_BACK,
-                                                     ACMD_TOOLBAR_BUTTON_LONG, NAV_BACK, NAV_BACK));
+        addControl(std::make_unique<ZRButtonControl>(this, rect, button,
+                                                     ButtonCommands{.command = ACMD_TOOLBAR_BUTTON,
+                                                                    .param = NAV_BACK,
+                                                                    .longCommand = ACMD_TOOLBAR_BUTTON_LONG,
+                                                                    .longParam = NAV_BACK}));
     }
     return rect.width() + kGap;
 }

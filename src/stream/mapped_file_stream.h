@@ -1,5 +1,6 @@
 // LVFileMappedStream: a file as a stream over a memory mapping of all of it; its buffer windows copy nothing.
 // LVOpenMappedFileStream makes them. A failure to resize or map closes the stream for good.
+// Nothing in the reader opens one.
 #pragma once
 
 #include "stream/stream.h"

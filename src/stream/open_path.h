@@ -6,6 +6,7 @@
 #include "stream/container.h"
 #include "stream/stream.h"
 
+// The reader registers none.
 class LVAssetContainerFactory {
 public:
     virtual ~LVAssetContainerFactory() = default;

@@ -144,6 +144,9 @@ enum class Clear : uint8_t { Inherit, None, Left, Right, Both };
 
 enum class Direction : uint8_t { Inherit, Unset, Ltr, Rtl };
 
+// In which the lines of a block run, once attributes and styles are settled. Render boxes keep the number.
+enum class LineDirection : uint8_t { Unset = 0, Ltr = 1, Rtl = 3 };
+
 enum class Visibility : uint8_t { Inherit, Visible, Hidden, Collapse };
 
 enum class LineBreak : uint8_t { Inherit, Auto, Normal, Loose, Strict, Anywhere };

@@ -226,12 +226,12 @@ void getFont(FontRef& result, ldomNode* node, const StyleRecord& style, int docu
         result = node->document()->defaultFont();
 }
 
-uint32_t getTextAlignFlags(bool computeAlignment, const StyleRecord* style, uint32_t flags, int direction)
+uint32_t getTextAlignFlags(bool computeAlignment, const StyleRecord* style, uint32_t flags, LineDirection direction)
 {
     if (!style)
         return flags;
     if (computeAlignment) {
-        const bool rightToLeft = direction == int(Direction::Rtl);
+        const bool rightToLeft = direction == LineDirection::Rtl;
         flags &= ~(LSRC_ALIGN_MASK | LSRC_LAST_LINE_ALIGN_MASK | LSRC_LAST_ALIGN_NOT_FIRST);
         flags |= alignmentCode(style->textAlign, rightToLeft) | lastLineFlags(style->textAlignLast, rightToLeft);
     }

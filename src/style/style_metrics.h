@@ -11,6 +11,7 @@
 
 class ldomNode;
 class LVFont;
+enum class LineDirection : uint8_t;
 struct StyleRecord;
 
 // -- settings ---------------------------------------------------------------------------------------------------------
@@ -65,9 +66,8 @@ void collapseBorderSide(StyleRecord& targetStyle, int& runningWidth, int side, l
 // documentId lets the document's own fonts take part; -1 doesn't.
 void getFont(LVGuardedRef<LVFont>& result, ldomNode* node, const StyleRecord& style, int documentId);
 
-// The LSRC_ flags with the style's white-space rule and hints, and on request its alignment in that direction (the
-// number of a Direction).
-uint32_t getTextAlignFlags(bool computeAlignment, const StyleRecord* style, uint32_t flags, int direction);
+// The LSRC_ flags with the style's white-space rule and hints, and on request its alignment in that direction.
+uint32_t getTextAlignFlags(bool computeAlignment, const StyleRecord* style, uint32_t flags, LineDirection direction);
 
 // kSourceColorNone or kSourceColorInvisible, where the style gives no colour to draw with.
 Color32 textColorOf(const StyleRecord& style);

@@ -20,53 +20,14 @@
 #include "render/pages/page_list.h"
 #include "view/book_file.h"
 #include "view/doc_view_commands.h"
+#include "view/drawing/page_header.h"
 #include "view/history/file_history.h"
 #include "view/page_images.h"
 
 class TocEntry;
+enum PointDirection : int;
 
 enum class ViewMode : int { Scroll = 0, Pages = 1 };
-
-enum class HeaderPosition : int { None = 0, Top = 1, Bottom = 2 };
-
-enum HeaderItem : uint32_t {
-    HeaderPageNumber = 0x001,
-    HeaderPageCount = 0x002,
-    HeaderAuthors = 0x004,
-    HeaderTitle = 0x008,
-    HeaderClock = 0x010,
-    HeaderBattery = 0x020,
-    HeaderChapterMarks = 0x040,
-    HeaderPercent = 0x080,
-    HeaderChapterRemains = 0x100,
-    HeaderFrontLight = 0x200,
-};
-
-// What the header shows, as the settings have it.
-struct StatusMode {
-    enum Line : int { AtTop = 0, AtBottom = 1, Hidden = 2 };
-
-    int line = AtTop;
-    bool clock = false;
-    bool title = false;
-    bool battery = false;
-    bool chapterMarks = false;
-    bool percent = false;
-    bool pageNumber = false;
-    bool pageCount = false;
-    bool chapterRemains = false;
-};
-
-enum BatteryState : int { BatteryCharging = -1, BatteryUnknown = -2, BatteryDischarging = -3 };
-
-// Each value is -1 when the device doesn't tell it.
-struct FrontLightStatus {
-    bool operator==(const FrontLightStatus&) const = default;
-
-    int state = -1; // 0 off, 1 on
-    int brightness = -1;
-    int temperature = -1;
-};
 
 // For a scroll bar: in screens in page mode, else in pixels shifted right by `scale`.
 struct ScrollInfo {
@@ -96,8 +57,8 @@ public:
     // When the file can't be opened the open book stays; a file that is no readable book leaves a page that says so.
     bool LoadDocumentFromArchive(const String32& path, bool headerOnly = false);
     bool LoadDocument(const LVStreamRef& stream, const String32& fileName, bool headerOnly = false);
-    virtual void buildMessageDocument(const String32& title, const String32& message);
-    virtual void buildBlankDocument();
+    void buildMessageDocument(const String32& title, const String32& message);
+    void buildBlankDocument();
     void createEmptyDocument();
     void closeDocument();
 
@@ -130,9 +91,9 @@ public:
     void fillDefaultProps(const PropsHandle& props) const;
     const PropsHandle& getViewProps() const { return _props; }
     // Keeps all the entries and gives back those that mean nothing to the view.
-    virtual PropsHandle propsApply(const PropsHandle& changed);
-    virtual bool applyOneProp(const Char8* name, const String32& value); // true when it means something
-    bool doCommand(int command, int parameter = 0);                      // true when something happened
+    PropsHandle propsApply(const PropsHandle& changed);
+    bool applyOneProp(const Char8* name, const String32& value); // true when it means something
+    bool doCommand(int command, int parameter = 0);              // true when something happened
 
     // -- single settings (view_setters.cpp) ---------------------------------------------------------------------------
 
@@ -159,18 +120,9 @@ public:
     const ImageSourceRef& defaultCoverImage() const { return _defaultCoverImage; }
     void setDefaultCoverImage(const ImageSourceRef& image) { _defaultCoverImage = image; }
 
-    void setStatusMode(const StatusMode& mode);
-    void setHeaderPosition(HeaderPosition position);
-    uint32_t headerItems() const { return _headerItems; }
-    void setHeaderItems(uint32_t items); // of HeaderItem; 0: no header
-    void setHeaderFontSize(int size);
-    void setStatusFontFace(const String8& faces);
-    void setBatteryIconSet(const ImageSourceRefArray& icons) { _batteryIcons = icons; } // charging, levels, frame
-    int batteryState() const { return _batteryState; }
-    int batteryLevel() const { return _batteryLevel; } // percent
-    // Both are true when something has changed.
-    virtual bool updateBatteryState(int state, int chargingConnection, int level);
-    bool setFrontLightState(int state, int brightness, int temperature);
+    PageHeader& header() { return _header; }
+    const PageHeader& header() const { return _header; }
+    void repaintHeader(); // on the images that are there, when it shows something new
 
     // -- layout (view_layout.cpp) -------------------------------------------------------------------------------------
 
@@ -190,9 +142,8 @@ public:
     int pageHeightAt(int index) const;                // 0 in scroll mode
     int docFullHeight();
     int pagesOnScreen() const;
-    virtual int headerHeight() const;
-    virtual Rect effectivePageMargins(int pageIndex) const; // the page's rectangle in the window
-    virtual Rect pageMarginsFor(int pageIndex) const;       // that of its header; empty for a cover
+    Rect effectivePageMargins(int pageIndex) const; // the page's rectangle in the window
+    Rect pageMarginsFor(int pageIndex) const;       // that of its header; empty for a cover
 
     // -- the reading position (view_paging.cpp) -----------------------------------------------------------------------
 
@@ -237,31 +188,31 @@ public:
 
     // -- links, and the way back (view_links.cpp) ---------------------------------------------------------------------
 
-    virtual bool goLink(const String32& link, bool storePosition = true); // true when the view has moved
-    virtual bool followSelectedLink();
+    bool goLink(const String32& link, bool storePosition = true); // true when the view has moved
+    bool followSelectedLink();
     bool saveCurrentPosToNavigationHistory();
     bool savePosToNavigationHistory(const String32& positionText);
-    virtual bool navigateBack();
-    virtual bool navigateForward();
-    virtual bool canNavigateBack() const { return _navigation.index > 0; }
-    virtual bool canNavigateForward() const { return !_navigation.isAtLiveEnd(); }
+    bool navigateBack();
+    bool navigateForward();
+    bool canNavigateBack() const { return _navigation.index > 0; }
+    bool canNavigateForward() const { return !_navigation.isAtLiveEnd(); }
 
     // -- the selection and points of the window (view_marks.cpp, view_sentences.cpp) ----------------------------------
 
-    virtual void markNode(ldomNode* node);
-    virtual void markRange(const ldomXRange& range);
-    virtual void markWordList(std::span<const ldomWordRef> words);
-    virtual void markRangeList(const ldomXRangeList& ranges);
-    virtual void unmarkAll();
+    void markNode(ldomNode* node);
+    void markRange(const ldomXRange& range);
+    void markWordList(std::span<const ldomWordRef> words);
+    void markRangeList(const ldomXRangeList& ranges);
+    void unmarkAll();
     void updateSelections();
 
     // The selected link is null when there is none, and good until the selection changes.
-    virtual void getCurrentPageLinks(ldomXRangeList& links);
-    virtual ldomXRange* pickFirstPageLink();
-    virtual ldomXRange* stepLinkSelection(int direction, bool wrap);
-    virtual ldomXRange* stepLinkForward(bool wrap) { return stepLinkSelection(1, wrap); }
-    virtual ldomXRange* stepLinkBackward(bool wrap) { return stepLinkSelection(-1, wrap); }
-    virtual ldomXRange* currentLinkSelection() { return stepLinkSelection(0, false); }
+    void getCurrentPageLinks(ldomXRangeList& links);
+    ldomXRange* pickFirstPageLink();
+    ldomXRange* stepLinkSelection(int direction, bool wrap);
+    ldomXRange* stepLinkForward(bool wrap) { return stepLinkSelection(1, wrap); }
+    ldomXRange* stepLinkBackward(bool wrap) { return stepLinkSelection(-1, wrap); }
+    ldomXRange* currentLinkSelection() { return stepLinkSelection(0, false); }
 
     bool moveSelection(DocViewCommand command, int distance);
     bool selectNextSentence();
@@ -308,11 +259,7 @@ public:
     void drawScreenTo(LVDrawBuf& buffer, int y, int pageIndex, bool resize);
     void drawCoverTo(LVDrawBuf& buffer, const Rect& area);
     void drawPageHeader(LVDrawBuf& buffer, int pageIndex);
-    virtual void paintBackground(LVDrawBuf& buffer, int transparency = 0);
-    virtual void paintHeaderLine(LVDrawBuf& buffer, const Rect& area, int pageIndex, uint32_t items, int pageCount);
-    virtual void paintBatteryIcon(LVDrawBuf& buffer, const Rect& area);
-    virtual String32 formatClockText() const;
-    String32 frontLightText() const;
+    void paintBackground(LVDrawBuf& buffer, int transparency = 0);
 
 private:
     // The places that the reader has jumped away from, each a file's link name, ":" and a position.
@@ -358,12 +305,9 @@ private:
     bool applyBaseWeight(int weight);
 
     // view_setters.cpp
-    void setHeader(HeaderPosition position, uint32_t items);
     int nearestFontSize(int size) const;
     void updateFontSize();
-    bool showsFrontLight() const;
     bool canRepaintHeaderAlone() const;
-    void onStatusChanged();
 
     // view_layout.cpp
     void updatePageRects();
@@ -371,8 +315,6 @@ private:
     void updateDocStyleSheet();
     void forgetChapters();
     void startCachingWhenLarge();
-    bool hasHeader() const { return _headerPosition != HeaderPosition::None && _headerItems != 0; }
-    int topHeaderHeight() const;
     int textWidth() const;
     int textHeight() const;
     Rect scrollBand() const;
@@ -387,7 +329,7 @@ private:
     void scrollTo(int y, int maxY, bool updatePosition);
     void showPageAt(int y, bool updatePosition);
     void showPlace(int y, int pageIndex, bool updatePosition);
-    ldomXPointerBase positionAtY(int y, int direction);
+    ldomXPointerBase positionAtY(int y, PointDirection direction);
     ldomXPointerBase firstPositionOn(const PageEntry& page);
     ldomXPointerBase firstPositionOnRows(DocRows rows, ldomXPointerBase* later = nullptr);
     ldomXPointerBase endPositionOnRows(DocRows rows);
@@ -424,12 +366,6 @@ private:
     void DrawDocument(LVDrawBuf& buffer, const PageEntry& page, const Rect& pageRect);
     void drawBand(LVDrawBuf& buffer, const Rect& band, int documentY);
     void drawFootnotes(LVDrawBuf& buffer, const PageEntry& page, const Rect& textBand);
-    void paintProgressLine(LVDrawBuf& buffer, const Rect& area, int y, int pageIndex, uint32_t items);
-    int paintHeaderBattery(LVDrawBuf& buffer, const Rect& area, int lineY);
-    int paintFrontLightStatus(LVDrawBuf& buffer, const Rect& area, int textTop);
-    void paintHeaderTitle(LVDrawBuf& buffer, const Rect& area, int textTop, int pageIndex, uint32_t items);
-    String32 headerPositionText(int pageIndex, uint32_t items, int pageCount);
-    bool showsBatteryAsText() const;
 
     LVDocViewCallback* _callback = nullptr;
     const PropsHandle _props = createEmptyProps();
@@ -478,24 +414,13 @@ private:
     bool _isPosValid = false;
     NavigationHistory _navigation;
 
-    // The header.
-    HeaderPosition _headerPosition = HeaderPosition::Top;
-    uint32_t _headerItems = HeaderPageNumber | HeaderPageCount | HeaderAuthors | HeaderTitle | HeaderBattery;
-    String8 _headerFontFace = "Arial Narrow, Arial, DejaVu Sans";
-    int _headerFontSize = 22;
-    FontRef _headerFont;
-    ImageSourceRefArray _batteryIcons;
-    int _batteryState = BatteryUnknown;
-    int _batteryConnection = 1;
-    int _batteryLevel = 0;
-    FrontLightStatus _frontLight;
+    PageHeader _header{*this};
 
     // The images.
     const int _bitsPerPixel;
     int _defaultImageDepth = 2;
     Color32 _textColor = kBlackColor;
     Color32 _backgroundColor = kWhiteColor;
-    Color32 _headerColor = kNoHeaderColor;
     ImageSourceRef _defaultCoverImage;
     bool _highlightsBookmarks = true;
     ldomHighlightSpanList _selectionSpans;

@@ -19,6 +19,7 @@ public:
     void pickWordAt(int x, int y); // the nearest, in document coordinates
 
     // One more letter of the word, which may be any of the given ones; and the last letter taken back.
+    // Nothing in the reader calls them.
     bool narrowByPrefix(const String32& letters);
     bool widenPrefix();
 

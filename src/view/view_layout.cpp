@@ -16,7 +16,6 @@ namespace {
 constexpr int kMinSide = 80;
 constexpr int kMaxSide = 32767;
 constexpr int kMinSpreadWidthInEms = 20;
-constexpr int kHeaderInset = 4;
 constexpr int kReadersFaceBias = 4096;      // outweighs weight and slant, but neither a face's name nor monospace
 constexpr int kFirstSaveMilliseconds = 100; // the first page must not wait for the whole cache file
 
@@ -75,32 +74,7 @@ Rect LVDocView::pageMarginsFor(int pageIndex) const
     Rect area = effectivePageMargins(pageIndex);
     if (pageIndex == 0 && _showCover)
         return {area.left, area.top, area.right, 0};
-
-    if (_headerPosition == HeaderPosition::Top) {
-        area.bottom = area.top + headerHeight();
-        area.top += kHeaderInset;
-    } else if (_headerPosition == HeaderPosition::Bottom) {
-        area.top = area.bottom - headerHeight();
-        area.bottom -= kHeaderInset;
-    }
-    const int inset = _props->valueOf(Setting::kRoundedCorners) + kHeaderInset;
-    area.left += inset;
-    area.right -= inset;
-    return area;
-}
-
-int LVDocView::headerHeight() const
-{
-    if (!hasHeader() || !_headerFont)
-        return 0;
-    const int iconHeight = _batteryIcons.empty() ? 0 : _batteryIcons[0]->imageHeight();
-    const int chapterTicks = applyRenderDpi(5); // in a strip of their own, clear of the descenders
-    return kHeaderInset + std::max(_headerFont->fontHeight(), iconHeight + 2) + chapterTicks;
-}
-
-int LVDocView::topHeaderHeight() const
-{
-    return _headerPosition == HeaderPosition::Top ? headerHeight() : 0;
+    return _header.areaOn(area);
 }
 
 int LVDocView::textWidth() const
@@ -110,14 +84,14 @@ int LVDocView::textWidth() const
 
 int LVDocView::textHeight() const
 {
-    return _pageRects[0].height() - _margins.top - _margins.bottom - headerHeight();
+    return _pageRects[0].height() - _margins.top - _margins.bottom - _header.headerHeight();
 }
 
 // The part of the window that shows text in scroll mode.
 Rect LVDocView::scrollBand() const
 {
-    const int top = _margins.top + std::max(topHeaderHeight() - kHeaderInset, 0);
-    const int bottom = _height - _margins.bottom - (headerHeight() - topHeaderHeight());
+    const int top = _margins.top + std::max(_header.topHeight() - PageHeader::kInset, 0);
+    const int bottom = _height - _margins.bottom - (_header.headerHeight() - _header.topHeight());
     return {_margins.left, top, _width - _margins.right, std::max(bottom, top + 1)};
 }
 
@@ -161,7 +135,7 @@ void LVDocView::Render(int width, int height, PageList* pages)
     if (!_document || !_document->rootElement())
         return;
     updateRenderProps(width, height);
-    if (!_mainFont || !_headerFont)
+    if (!_mainFont || !_header.hasFont())
         return;
 
     width = width ? width : textWidth();
@@ -169,9 +143,15 @@ void LVDocView::Render(int width, int height, PageList* pages)
     ZRLog::writeDebug("Render(width=%d, height=%d, fontSize=%d, currentFontSize=%d, 0 char width=%d)", width, height,
                       _fontSize, _mainFont->fontSize(), _mainFont->charWidth('0'));
     const int coverHeight = _showCover ? height + 4 * _margins.bottom : 0;
-    if (_document->renderDocument(pages ? pages : &_pages, hasOpenDocument() ? _callback : nullptr, width, height,
-                                  _showCover, coverHeight, _mainFont, _interlineSpace, _props, _margins.left,
-                                  _margins.right))
+    if (_document->renderDocument(pages ? pages : &_pages, hasOpenDocument() ? _callback : nullptr,
+                                  {.width = width,
+                                   .pageHeight = height,
+                                   .showCover = _showCover,
+                                   .topOffset = coverHeight,
+                                   .font = _mainFont,
+                                   .properties = _props,
+                                   .leftOverflow = _margins.left,
+                                   .rightOverflow = _margins.right}))
         globalFontManager->collectGarbage();
     forgetChapters();
     _isRendered = true;
@@ -190,7 +170,7 @@ void LVDocView::updateRenderProps(int width, int height)
     _showCover = !getCoverImageSource().isNull();
     updateFonts();
     updatePageRects();
-    if (!_mainFont || !_headerFont)
+    if (!_mainFont || !_header.hasFont())
         return;
     updateDocStyleSheet();
     _document->setRenderProps(width ? width : textWidth(), height ? height : textHeight(), _mainFont, _props);
@@ -204,11 +184,9 @@ void LVDocView::updateFonts()
         return;
     // Where a book names only faces that aren't there, the reader's serves, and not whichever was loaded before.
     globalFontManager->setTypefaceBias(_fontFace, kReadersFaceBias, true);
-    const int headerWeight = _props->valueOf(Setting::kHeaderEmbolden) ? kBoldWeight : kRegularWeight;
     _mainFont = globalFontManager->findOrCreateFont(_fontSize, getBaseFontWeight(), false, GenericFontFamily::SansSerif,
                                                     _fontFace);
-    _headerFont = globalFontManager->findOrCreateFont(_headerFontSize, headerWeight, false,
-                                                      GenericFontFamily::SansSerif, _headerFontFace);
+    _header.updateFont();
 }
 
 void LVDocView::updateDocStyleSheet()

@@ -179,7 +179,7 @@ int LVDocView::getPageImageCount()
 Rect LVDocView::textAreaOf(int pageOnScreen) const
 {
     const Rect& page = _pageRects[pageOnScreen];
-    return {page.left + _margins.left, page.top + _margins.top + topHeaderHeight(), page.right - _margins.right,
+    return {page.left + _margins.left, page.top + _margins.top + _header.topHeight(), page.right - _margins.right,
             page.bottom - _margins.bottom};
 }
 
@@ -223,7 +223,7 @@ bool LVDocView::docPointToScreen(Point& point, bool countPageEnd, bool clamp)
 
 ldomXPointerBase LVDocView::positionAtPoint(Point point, bool strict)
 {
-    return _document && windowToDocPoint(point) ? _document->positionAtPoint(point, 0, strict) : ldomXPointerBase();
+    return _document && windowToDocPoint(point) ? _document->positionAtPoint(point, {}, strict) : ldomXPointerBase();
 }
 
 ImageSourceRef LVDocView::getImageByPoint(Point point)

@@ -223,7 +223,7 @@ int LVDocView::positionEndPercent()
 
 // -- in positions -----------------------------------------------------------------------------------------------------
 
-ldomXPointerBase LVDocView::positionAtY(int y, int direction)
+ldomXPointerBase LVDocView::positionAtY(int y, PointDirection direction)
 {
     return _document ? _document->positionAtPoint({0, y}, direction) : ldomXPointerBase();
 }

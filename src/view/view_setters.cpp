@@ -68,7 +68,7 @@ void LVDocView::setColors(Color32 text, Color32 background, Color32 header)
 {
     _textColor = text;
     _backgroundColor = background;
-    _headerColor = header;
+    _header.setColor(header == kNoHeaderColor ? text : header);
     dropPageImageCache();
 }
 
@@ -135,105 +135,13 @@ void LVDocView::stepFontSize(int delta)
 
 // -- the header -------------------------------------------------------------------------------------------------------
 
-void LVDocView::setStatusMode(const StatusMode& mode)
-{
-    ZRLog::writeDebug("LVDocView::setStatusMode(%d, %s %s %s %s)", mode.line, mode.clock ? "clock" : "",
-                      mode.title ? "title" : "", mode.battery ? "battery" : "", mode.chapterMarks ? "marks" : "");
-    const std::pair<bool, uint32_t> switches[] = {
-        {mode.pageNumber, HeaderPageNumber},
-        {mode.pageCount, HeaderPageCount},
-        {mode.title, HeaderAuthors | HeaderTitle},
-        {mode.clock, HeaderClock},
-        {mode.battery, HeaderBattery},
-        {mode.chapterMarks, HeaderChapterMarks},
-        {mode.percent, HeaderPercent},
-        {mode.chapterRemains || _props->valueOf(Setting::kShowChapterRemains), HeaderChapterRemains},
-        {showsFrontLight(), HeaderFrontLight},
-    };
-    uint32_t items = 0;
-    for (const auto& [isOn, item] : switches)
-        items |= isOn ? item : 0;
-    setHeader(mode.line == StatusMode::AtTop      ? HeaderPosition::Top
-              : mode.line == StatusMode::AtBottom ? HeaderPosition::Bottom
-                                                  : HeaderPosition::None,
-              items);
-}
-
-void LVDocView::setHeaderPosition(HeaderPosition position)
-{
-    setHeader(position, _headerItems);
-}
-
-void LVDocView::setHeaderItems(uint32_t items)
-{
-    setHeader(_headerPosition, items);
-}
-
-void LVDocView::setHeader(HeaderPosition position, uint32_t items)
-{
-    if (position == _headerPosition && items == _headerItems)
-        return;
-    const int oldHeight = headerHeight();
-    _headerPosition = position;
-    _headerItems = items;
-    if (headerHeight() == oldHeight)
-        dropPageImageCache();
-    else
-        requestRender();
-}
-
-void LVDocView::setHeaderFontSize(int size)
-{
-    if (std::exchange(_headerFontSize, size) == size)
-        return;
-    _props->putInt(Setting::kHeaderFontSize, size);
-    requestRender();
-}
-
-void LVDocView::setStatusFontFace(const String8& faces)
-{
-    _headerFontFace = faces;
-    requestRender();
-}
-
-// -- what the device reports ------------------------------------------------------------------------------------------
-
-bool LVDocView::updateBatteryState(int state, int chargingConnection, int level)
-{
-    if (state == _batteryState && chargingConnection == _batteryConnection && level == _batteryLevel)
-        return false;
-    ZRLog::writeInfo("New battery state: %d; chargingConn: %d; chargeLevel: %d", state, chargingConnection, level);
-    _batteryState = state;
-    _batteryConnection = chargingConnection;
-    _batteryLevel = level;
-    onStatusChanged();
-    return true;
-}
-
-bool LVDocView::setFrontLightState(int state, int brightness, int temperature)
-{
-    const auto percent = [](int value) { return value >= 0 && value <= 100 ? value : -1; };
-    const FrontLightStatus status{std::clamp(state, -1, 1), state == 0 ? 0 : percent(brightness), percent(temperature)};
-    if (std::exchange(_frontLight, status) == status)
-        return false;
-    if (showsFrontLight())
-        onStatusChanged();
-    return true;
-}
-
-bool LVDocView::showsFrontLight() const
-{
-    return _props->valueOf(Setting::kShowFrontLight) || _props->valueOf(Setting::kShowBrightness) ||
-           _props->valueOf(Setting::kShowTemperature);
-}
-
 bool LVDocView::canRepaintHeaderAlone() const
 {
     const bool isOpaque = _backgroundColor >> 24 == 0;
     return isPageMode() && pagesOnScreen() == 1 && isOpaque;
 }
 
-void LVDocView::onStatusChanged()
+void LVDocView::repaintHeader()
 {
     if (canRepaintHeaderAlone())
         _pageImages.markHeadersStale();

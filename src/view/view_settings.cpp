@@ -184,8 +184,8 @@ void LVDocView::applyFonts()
     setBaseFontWeight(baseWeightOf(*_props));
     setMainFontFace(utf8Setting(*_props, kFontFace));
     requestFontSize(_props->intOr(kFontSize, _requestedFontSize));
-    setStatusFontFace(utf8Setting(*_props, kHeaderFontFace));
-    setHeaderFontSize(_props->valueOf(kHeaderFontSize));
+    _header.setStatusFontFace(utf8Setting(*_props, kHeaderFontFace));
+    _header.setHeaderFontSize(_props->valueOf(kHeaderFontSize));
     requestRender(); // the document notices when it comes to the same fonts, and keeps its pages
 }
 
@@ -200,14 +200,14 @@ void LVDocView::applyColors()
 
 void LVDocView::applyStatusLine()
 {
-    setStatusMode({.line = _props->valueOf(kStatusLine),
-                   .clock = _props->valueOf(kShowClock),
-                   .title = _props->valueOf(kShowTitle),
-                   .battery = _props->valueOf(kShowBattery),
-                   .chapterMarks = _props->valueOf(kChapterMarks),
-                   .percent = _props->valueOf(kShowPercent),
-                   .pageNumber = _props->valueOf(kShowPageNumber),
-                   .pageCount = _props->valueOf(kShowPageCount)});
+    _header.setStatusMode({.line = _props->valueOf(kStatusLine),
+                           .clock = _props->valueOf(kShowClock),
+                           .title = _props->valueOf(kShowTitle),
+                           .battery = _props->valueOf(kShowBattery),
+                           .chapterMarks = _props->valueOf(kChapterMarks),
+                           .percent = _props->valueOf(kShowPercent),
+                           .pageNumber = _props->valueOf(kShowPageNumber),
+                           .pageCount = _props->valueOf(kShowPageCount)});
     dropPageImageCache();
 }
 

@@ -169,7 +169,7 @@ TEST_F(DocumentCommands, TheInformationPageShowsWhatIsKnownAsItStands)
           <author><last-name>C</last-name><first-name>A</first-name><middle-name>B</middle-name></author></document-info>
         <publish-info><isbn>12-3</isbn></publish-info>
         </description><body><section><title><p>One</p></title><p>Text</p></section></body></FictionBook>)");
-    view().updateBatteryState(BatteryDischarging, 1, 57);
+    view().header().updateBatteryState(BatteryDischarging, 1, 57);
     command(ACMD_ABOUT);
     for (const char* row : {"Current page|1", "Battery state|57%", "Current chapter|One", "Title|R&D </table>",
                             "Genres|sf, humor", "Translator|Tom Ray", "Document author|scan A B C", "ISBN|12-3"})

@@ -15,7 +15,9 @@ struct SampleBook {
     bool render(LVDocViewCallback* callback = nullptr)
     {
         const FontRef font = globalFontManager->findOrCreateFont(fontSize, 400, false, GenericFontFamily::Serif, {});
-        return document->renderDocument(&pages, callback, width, height, hasCover, 0, font, 100, settings);
+        return document->renderDocument(
+            &pages, callback,
+            {.width = width, .pageHeight = height, .showCover = hasCover, .font = font, .properties = settings});
     }
     ldomDocument* operator->() const { return document.get(); }
     std::vector<PageEntry> pageEntries() const { return {pages.begin(), pages.end()}; }

@@ -118,7 +118,8 @@ protected:
     ZRButtonSkinRef addButton(const Rect& rect, int command)
     {
         const ZRButtonSkinRef button = makeButton();
-        window->addControl(std::make_unique<ZRButtonControl>(window, rect, button, command, 0, command, 1, 0));
+        window->addControl(
+            std::make_unique<ZRButtonControl>(window, rect, button, ButtonCommands{command, 0, command, 1}));
         return button;
     }
 
@@ -367,7 +368,8 @@ TEST_F(GuiWindowTest, ASettingsButtonNeverStaysPressed)
             new ZRSettingsTextButtonSkin(fonts.font(), U"Done", 0x000000, 0xFFFFFF, false, enabled));
         const Rect rect{0, 0, 200, 60};
         button->drawButton(*screen.getCanvas(), rect, kButtonEnabled);
-        window->addControl(std::make_unique<ZRSettingsButtonControl>(window, rect, button, 1, 0, 2, 0, 0, enabled));
+        window->addControl(
+            std::make_unique<ZRSettingsButtonControl>(window, rect, button, ButtonCommands{1, 0, 2}, enabled));
         const auto fill = [&] { return screen.getCanvas()->pixelAt(8, 30); };
         const uint32_t resting = fill();
 

@@ -115,18 +115,18 @@ TEST_F(StyleMetricsTest, AFaceThatDoesNotLoadLeavesNoTextWithoutAFont)
 
 TEST_F(StyleMetricsTest, AlignmentAndWhiteSpaceBecomeFlags)
 {
-    constexpr int kRtl = int(Direction::Rtl);
     StyleRecord style;
     style.textAlign = TextAlign::Start;
     style.textAlignLast = TextAlign::JustifyIfNotFirst;
     style.whiteSpace = WhiteSpace::NoWrap;
-    EXPECT_EQ(getTextAlignFlags(true, &style, 0xFF | LSRC_PREFORMATTED, kRtl), 0x2 | 0x8 | 0x40 | 0x80 | LSRC_NOWRAP);
+    EXPECT_EQ(getTextAlignFlags(true, &style, 0xFF | LSRC_PREFORMATTED, LineDirection::Rtl),
+              0x2 | 0x8 | 0x40 | 0x80 | LSRC_NOWRAP);
 
     style.textAlignLast = TextAlign::End;
     style.whiteSpace = WhiteSpace::PreWrap;
     style.zrHint.value = kHintFitGlyphs;
-    EXPECT_EQ(getTextAlignFlags(true, &style, 0, 0), 0x1 | 0x20 | LSRC_PREFORMATTED | LSRC_FIT_GLYPHS);
-    EXPECT_EQ(getTextAlignFlags(false, &style, 0x3 | LSRC_NOWRAP, 0), 0x3 | LSRC_PREFORMATTED | LSRC_FIT_GLYPHS);
+    EXPECT_EQ(getTextAlignFlags(true, &style, 0, {}), 0x1 | 0x20 | LSRC_PREFORMATTED | LSRC_FIT_GLYPHS);
+    EXPECT_EQ(getTextAlignFlags(false, &style, 0x3 | LSRC_NOWRAP, {}), 0x3 | LSRC_PREFORMATTED | LSRC_FIT_GLYPHS);
 }
 
 TEST_F(StyleMetricsTest, BordersNeedAStyleAndTheWiderOneWins)

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int kInterlinePercent = 100;
-
 constexpr const char* kMethodNames[] = {"hidden", "killed", "block", "final", "inline",  "table",
                                         "group",  "head",   "foot",  "row",   "columns", "column"};
 
@@ -77,8 +75,11 @@ void StyledDocument::restyle()
 
 const PageList& StyledDocument::layOut()
 {
-    _document->renderDocument(&_pages, nullptr, _options.width, _options.pageHeight, false, 0,
-                              _fonts.font(_options.fontSize), kInterlinePercent, _properties);
+    _document->renderDocument(&_pages, nullptr,
+                              {.width = _options.width,
+                               .pageHeight = _options.pageHeight,
+                               .font = _fonts.font(_options.fontSize),
+                               .properties = _properties});
     return _pages;
 }
 

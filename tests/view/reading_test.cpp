@@ -404,7 +404,7 @@ TEST_F(Reading, APageDrawnInAdvanceLooksLikeOneDrawnNow)
     EXPECT_FALSE(view.prefetchNeighbourPage(1)); // the current page comes first
     pixels();
     ASSERT_TRUE(view.prefetchNeighbourPage(1));
-    view.updateBatteryState(BatteryDischarging, 0, 57);
+    view.header().updateBatteryState(BatteryDischarging, 0, 57);
     view.moveByScreens(1);
     ASSERT_TRUE(view.hasCachedCurrentPageImage());
     const std::string prepared = pixels();

@@ -136,8 +136,8 @@ TEST_F(CurrentScreen, TheHeaderFollowsTheFrontLight)
     };
     std::set<std::string> pictures;
     for (const auto& [light, text] : cases) {
-        view.setFrontLightState(light.state, light.brightness, light.temperature);
-        EXPECT_EQ(utf8(view.frontLightText()), text);
+        view.header().setFrontLightState(light.state, light.brightness, light.temperature);
+        EXPECT_EQ(utf8(view.header().frontLightText()), text);
         EXPECT_TRUE(pictures.insert(pixels()).second) << text;
     }
 }

@@ -88,8 +88,9 @@ void addTypefaceItems(ZRMenu& menu, int size, const String32& valuePrefix)
 std::unique_ptr<ZRMenu> createFontSizeMenu(ZRGUIWindowManager* wm, ZRMenu* parent, std::span<const int> sizes,
                                            const Char8* icon, const PropsHandle& settings, const Char8* key)
 {
-    std::unique_ptr<ZRMenu> menu(new FontSizeMenu(wm, parent, ACMD_FONT_SIZE_MENU, translateToString32("Font size"),
-                                                  icon, {}, {}, {}, settings, key, kFontSizePageSize));
+    std::unique_ptr<ZRMenu> menu(
+        new FontSizeMenu(wm, parent, ACMD_FONT_SIZE_MENU, translateToString32("Font size"),
+                         {.imageName = icon, .props = settings, .propName = key, .pageSize = kFontSizePageSize}));
     menu->setFullscreen(true);
     menu->setStepInPlace(true);
     equipToStandAlone(*menu, icon);
@@ -113,8 +114,9 @@ std::unique_ptr<ZRMenu> createFontSizeMenu(ZRGUIWindowManager* wm, ZRMenu* paren
 std::unique_ptr<ZRMenu> createOrientationMenu(ZRGUIWindowManager* wm, ZRMenu* parent, const PropsHandle& settings)
 {
     constexpr Char8 kIcon[] = "zrq_option_orientation";
-    std::unique_ptr<ZRMenu> menu(new ZRMenu(wm, parent, ACMD_ORIENTATION_MENU, translateToString32("Page orientation"),
-                                            kIcon, {}, {}, {}, settings, Setting::kOrientation));
+    std::unique_ptr<ZRMenu> menu(
+        new ZRMenu(wm, parent, ACMD_ORIENTATION_MENU, translateToString32("Page orientation"),
+                   {.imageName = kIcon, .props = settings, .propName = Setting::kOrientation}));
     equipToStandAlone(*menu, kIcon);
     fillMenuFromValueTable(*menu, Values::orientation());
     menu->reconfigure(SCREEN_CHANGE_SKIN);

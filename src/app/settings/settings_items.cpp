@@ -55,7 +55,8 @@ bool ZRSettingsGroupMenu::onCommand(int command, int param)
 }
 
 ZRSkinSelectMenu::ZRSkinSelectMenu(ZRGUIWindowManager* wm, ZRMenu* parent, const PropsHandle& settings)
-    : ZRMenu(wm, parent, ACMD_SKIN_MENU, translateToString32("Skin"), nullptr, {}, {}, {}, settings, Setting::kSkinFile)
+    : ZRMenu(wm, parent, ACMD_SKIN_MENU, translateToString32("Skin"),
+             {.props = settings, .propName = Setting::kSkinFile})
 {
     ValueTable skins;
     for (const ZRSkinListItem& skin : wm->getSkinList())
@@ -77,8 +78,10 @@ bool ZRSkinSelectMenu::onItemSelect(int index, int /*param*/)
 }
 
 ZRHyphenationMenu::ZRHyphenationMenu(ZRMenu& parent, int id)
-    : ZRMenu(parent.getWindowManager(), &parent, id, translateToString32("Hyphenation"), "zrq_option_hyph", {}, {}, {},
-             parent.getRootPropsMenu()->getProps(), Setting::kHyphenationDictionary)
+    : ZRMenu(parent.getWindowManager(), &parent, id, translateToString32("Hyphenation"),
+             {.imageName = "zrq_option_hyph",
+              .props = parent.getRootPropsMenu()->getProps(),
+              .propName = Setting::kHyphenationDictionary})
 {
     ValueTable choices{{translateToString32("[By the book's language]"), kByBookLanguage}};
     const HyphDictionaryList& dictionaries = *HyphenationManager::dictionaryList();

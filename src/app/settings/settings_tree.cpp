@@ -63,7 +63,8 @@ ZRMenu& addGroup(ZRMenu& root, int id, const char* label, const char* descriptio
 ZRMenu& addMenu(ZRMenu& parent, const Node& node)
 {
     ZRMenu& menu = addSettingsSubMenu(std::make_unique<ZRMenu>(parent.getWindowManager(), &parent, node.id,
-                                                               translateToString32(node.label), node.icon));
+                                                               translateToString32(node.label),
+                                                               MenuOptions{.imageName = node.icon}));
     if (node.key) {
         menu.setProps(settingsOf(parent));
         menu.setPropName(node.key);

@@ -223,8 +223,8 @@ void addStyleValueMenu(ZRMenu& parent, int id, const StyleProperty& property, co
 {
     const String8 key = String8(keyPrefix) + property.keySuffix;
     ZRMenu& menu = addSettingsSubMenu(std::unique_ptr<ZRMenu>(
-        new ZRStyleMenu(parent.getWindowManager(), &parent, id, translateToString32(property.label), property.icon, {},
-                        {}, {}, settings, key.data())));
+        new ZRStyleMenu(parent.getWindowManager(), &parent, id, translateToString32(property.label),
+                        {.imageName = property.icon, .props = settings, .propName = key.data()})));
     fillMenuFromValueTable(menu, declarations);
     if (property.values == genericFamilies)
         addTypefaceItems(menu, kTypefaceRowFontSize, declarationStart(property));
@@ -240,8 +240,8 @@ void addStyleMenus(ZRMenu& parent, const PropsHandle& settings, int firstId)
 
     int id = firstId;
     for (const TextKind& kind : textKinds()) {
-        ZRMenu& menu = addSettingsSubMenu(
-            std::make_unique<ZRMenu>(parent.getWindowManager(), &parent, id++, String32(kind.label), kind.icon));
+        ZRMenu& menu = addSettingsSubMenu(std::make_unique<ZRMenu>(
+            parent.getWindowManager(), &parent, id++, String32(kind.label), MenuOptions{.imageName = kind.icon}));
         for (size_t i = 0; i < declarations.size(); ++i)
             addStyleValueMenu(menu, id++, kProperties[i], declarations[i], settings, kind.keyPrefix);
     }

@@ -20,8 +20,7 @@ bool deviceOffers(const TapAction& action)
 
 ZRTapZoneSettingsMenuItem::ZRTapZoneSettingsMenuItem(ZRMenu& parent, const PropsHandle& settings, const String32& label,
                                                      const Char8* keyPrefix)
-    : ZRMenu(parent.getWindowManager(), &parent, kTapZonesMenuId, label, nullptr, {}, {}, {}, settings),
-      _keyPrefix(keyPrefix)
+    : ZRMenu(parent.getWindowManager(), &parent, kTapZonesMenuId, label, {.props = settings}), _keyPrefix(keyPrefix)
 {
 }
 

@@ -78,6 +78,7 @@ public:
     Color32 colorOr(const Char8* name, Color32 defaultValue) const;
     void putColor(const Char8* name, Color32 value);         // "#00ff00"
     void putColorIfAbsent(const Char8* name, Color32 value); // also over a text that is no colour
+    // Nothing in the reader calls these six.
     bool lookupRect(const Char8* name, Rect& out) const;
     Rect rectOr(const Char8* name, const Rect& defaultValue) const;
     void putRect(const Char8* name, const Rect& value); // "{left,top,right,bottom}"

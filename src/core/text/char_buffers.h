@@ -1,5 +1,6 @@
 // The C library's string functions for texts of 8-, 16- and 32-bit units that end with a 0 unit.
 // The number in a name is the width of the units; bytes count as signed, wider units as unsigned.
+// The reader calls only the lengths, the comparisons and the hash, each within 8 or 32 bits.
 #pragma once
 
 #include "core/basic_types.h"

@@ -19,6 +19,7 @@ String8 string32ToLocalEncoding(const String32& text);
 String8 chars32ToCesu8(const Char32* units, int count);
 String8 string32ToCesu8(const String32& text);
 
+// Nothing in the reader calls these.
 String16 chars32ToUtf16(const Char32* units, int count);
 String16 string32ToString16(const String32& text);
 String32 utf16ToString32(const Char16* units);

@@ -2,6 +2,8 @@
 //
 // No input is refused: malformed bytes come out as some character. A sequence that runs into the end of the text is
 // not counted, so a decoder that is asked for exactly the characters counted never reads past the text.
+//
+// Nothing in the reader calls the functions for UTF-16.
 #pragma once
 
 #include "core/basic_types.h"

@@ -52,7 +52,7 @@ private:
     LVValueArray<Entry> _entries; // in the order of cstrCompare8
 };
 
-// A text file of key=value lines.
+// A text file of key=value lines. Nothing in the reader reads one.
 class ZRIniFileTranslator : public ZRI18NTranslator {
 public:
     static std::unique_ptr<ZRIniFileTranslator>

@@ -63,6 +63,6 @@ void setFrontLightColor(int value)
 
 bool updateFrontLightStatus(LVDocView& view)
 {
-    return view.setFrontLightState(GetFrontlightEnabled(), GetFrontlightState(),
-                                   colorFrontLightSupported() ? getColor() : kNoColor);
+    return view.header().setFrontLightState(GetFrontlightEnabled(), GetFrontlightState(),
+                                            colorFrontLightSupported() ? getColor() : kNoColor);
 }

@@ -19,7 +19,7 @@ namespace {
 
 // -- boxes ------------------------------------------------------------------------------------------------------------
 
-ldomNode* childAtPoint(const ldomNode* parent, Point point, int direction, bool strictBounds)
+ldomNode* childAtPoint(const ldomNode* parent, Point point, PointDirection direction, bool strictBounds)
 {
     const ChildRange near = childrenReaching(*parent, point.y, point.y + 1); // the scan would pass all before them
     const int step = direction < 0 ? -1 : 1;
@@ -95,7 +95,7 @@ ldomNode* floatBelowAtPoint(const ldomNode* element, const ldomRenderBoxAccess& 
 }
 
 // The scan takes the first box that it hasn't passed yet. A float is only found by a point beside it.
-bool isMetByScan(const ldomNode* element, const Rect& box, Point point, int direction, bool strictBounds)
+bool isMetByScan(const ldomNode* element, const Rect& box, Point point, PointDirection direction, bool strictBounds)
 {
     const bool isAbove = point.y < box.top;
     const bool isBelow = point.y >= box.bottom;
@@ -119,7 +119,7 @@ Rect withLegacyMargins(ldomNode* element, Rect box)
 // One search in one final block.
 class TextHit {
 public:
-    TextHit(ldomNode* block, Point point, int direction, bool strictBounds)
+    TextHit(ldomNode* block, Point point, PointDirection direction, bool strictBounds)
         : _document(*block->document()), _block(block), _text(_block.text()),
           _inDocument(point), _point{point.x - _block.origin().x, point.y - _block.origin().y}, _direction(direction),
           _strictBounds(strictBounds)
@@ -142,7 +142,7 @@ private:
     const FormattedText& _text;
     const Point _inDocument;
     const Point _point; // from the text's origin
-    const int _direction;
+    const PointDirection _direction;
     const bool _strictBounds;
 };
 
@@ -280,7 +280,7 @@ ldomXPointerBase lineEdgeOnRows(const ldomDocument& document, DocRows rows, bool
     return root ? lineEdgeIn(root, rows, rows, atEnd) : ldomXPointerBase();
 }
 
-ldomNode* ldomNode::elementAtPoint(Point point, int direction, bool strictBounds)
+ldomNode* ldomNode::elementAtPoint(Point point, PointDirection direction, bool strictBounds)
 {
     const RenderMethod method = renderMethod();
     if (!isElement() || method == RenderMethod::invisible)
@@ -323,7 +323,8 @@ ldomNode* ldomNode::finalBlockAtPoint(Point point)
     return element && element->renderMethod() == RenderMethod::final ? element : nullptr;
 }
 
-ldomXPointerBase ldomDocument::positionAtPoint(Point point, int direction, bool strictBounds, ldomNode* boxNode)
+ldomXPointerBase ldomDocument::positionAtPoint(Point point, PointDirection direction, bool strictBounds,
+                                               ldomNode* boxNode)
 {
     ldomNode* start = boxNode ? boxNode->firstChildNode() : rootElement();
     if (!start)

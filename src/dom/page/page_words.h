@@ -43,6 +43,7 @@ public:
     void computeBounds();
 
     // A key set holds the letters that one key stands for. One that no word matches is dropped, and null is given.
+    // Nothing in the reader calls these three.
     const ldomPageWord* narrowByPrefix(const String32& keySet);
     const ldomPageWord* widenPrefix();
     const ldomPageWord* firstMatchingWord() const; // from the selected word on, else the nearest before it

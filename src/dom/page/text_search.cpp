@@ -6,6 +6,7 @@
 #include "core/text/char_case.h"
 #include "core/text/unicode_units.h"
 #include "dom/document.h"
+#include "dom/page/hit_test.h"
 #include "dom/page/range_text.h"
 
 namespace {
@@ -181,7 +182,7 @@ struct PatternScan {
 };
 
 // The first position found on the way from one y to another, both included.
-ldomXPointerBase firstPositionBetween(ldomDocument& document, int x, int fromY, int toY, int direction)
+ldomXPointerBase firstPositionBetween(ldomDocument& document, int x, int fromY, int toY, PointDirection direction)
 {
     const int step = fromY <= toY ? 1 : -1;
     for (int y = fromY; y != toY + step; y += step) {
@@ -194,18 +195,17 @@ ldomXPointerBase firstPositionBetween(ldomDocument& document, int x, int fromY, 
 // The text between two rows of the laid-out document; where a row has none, the range grows until it meets some.
 ldomXRange rangeOfRows(ldomDocument& document, int minY, int maxY, bool reverse)
 {
-    constexpr int kLineStart = 2;
-    constexpr int kLineEnd = 3;
     constexpr int kBeyondAnyLine = 10000;
-    const int sign = reverse ? -1 : 1;
+    const PointDirection toLineStart = reverse ? kPointBackwardToLineStart : kPointForwardToLineStart;
+    const PointDirection toLineEnd = reverse ? kPointBackwardToLineEnd : kPointForwardToLineEnd;
     const int height = document.totalRenderedHeight();
 
-    ldomXPointerBase start = firstPositionBetween(document, 0, minY, 0, sign * kLineStart);
+    ldomXPointerBase start = firstPositionBetween(document, 0, minY, 0, toLineStart);
     if (!start.isSet())
-        start = firstPositionBetween(document, 0, 0, height, sign * kLineStart);
-    ldomXPointerBase end = firstPositionBetween(document, kBeyondAnyLine, maxY, height, sign * kLineEnd);
+        start = firstPositionBetween(document, 0, 0, height, toLineStart);
+    ldomXPointerBase end = firstPositionBetween(document, kBeyondAnyLine, maxY, height, toLineEnd);
     if (!end.isSet())
-        end = firstPositionBetween(document, kBeyondAnyLine, height, 0, sign * kLineEnd);
+        end = firstPositionBetween(document, kBeyondAnyLine, height, 0, toLineEnd);
     return {start, end};
 }
 
@@ -227,30 +227,33 @@ void moveEndsToVisibleText(ldomXRange& range)
 
 } // namespace
 
-bool ldomXRange::scanForPattern(const String32& pattern, bool caseInsensitive, bool reverse, ldomWordRefList& words,
-                                int maxCount, int maxHeight, int maxHeightCheckStartY, bool checkMaxFromStart)
+bool ldomXRange::scanForPattern(const TextSearch& search, ldomWordRefList& words, bool checkMaxFromStart)
 {
     words.clear();
-    if (pattern.isEmpty() || !isSet())
+    if (search.pattern.isEmpty() || !isSet())
         return false;
-    PatternScan scan{pattern, ComparedForms(caseInsensitive), words, maxCount, maxHeight, maxHeightCheckStartY};
-    std::ranges::transform(pattern, scan.pattern.mutableData(), [&](Char32 c) { return scan.forms.of(c); });
-    if (reverse)
+    PatternScan scan{search.pattern,
+                     ComparedForms(search.caseInsensitive),
+                     words,
+                     search.maxCount,
+                     search.maxHeight,
+                     search.maxHeightCheckStartY};
+    std::ranges::transform(search.pattern, scan.pattern.mutableData(), [&](Char32 c) { return scan.forms.of(c); });
+    if (search.reverse)
         scan.scanBackward(*this);
     else
         scan.scanForward(*this, checkMaxFromStart);
     return !words.isEmpty();
 }
 
-bool ldomDocument::findText(const String32& pattern, bool caseInsensitive, bool reverse, int minY, int maxY,
-                            ldomWordRefList& words, int maxCount, int maxHeight, int maxHeightCheckStartY)
+bool ldomDocument::findText(const TextSearch& search, int minY, int maxY, ldomWordRefList& words)
 {
     const int height = totalRenderedHeight();
     minY = std::max(minY, 0);
     if (maxY <= 0 || maxY > height)
         maxY = height;
 
-    ldomXRange range = rangeOfRows(*this, minY, maxY, reverse);
+    ldomXRange range = rangeOfRows(*this, minY, maxY, search.reverse);
     if (!range.isSet())
         return false;
     ZRLog::writeDebug("ldomDocument::findText() for Y %d..%d, range %d..%d", minY, maxY, range.start().screenPoint().y,
@@ -260,5 +263,5 @@ bool ldomDocument::findText(const String32& pattern, bool caseInsensitive, bool 
         ZRLog::writeDebug("No text found: Range is empty");
         return false;
     }
-    return range.scanForPattern(pattern, caseInsensitive, reverse, words, maxCount, maxHeight, maxHeightCheckStartY);
+    return range.scanForPattern(search, words);
 }

@@ -128,6 +128,7 @@ public:
     // -- characters and words of the visible text ---------------------------------------------------------------------
     // Punctuation parts words, only spaces part spaced words; every CJK character begins a new one of either.
 
+    // Nothing in the reader calls these five.
     bool stepToPrevChar(bool thisBlockOnly = false);
     bool stepToNextChar(bool thisBlockOnly = false);
     bool atWordChar() const;

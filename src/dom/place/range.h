@@ -16,6 +16,16 @@ struct ldomWordRef;
 using ldomMarkedTextList = LVOwnedPtrList<ldomMarkedText>;
 using ldomWordRefList = LVValueArray<ldomWordRef>;
 
+// What to search for, and how many hits are enough.
+struct TextSearch {
+    String32 pattern{};
+    bool caseInsensitive = false;
+    bool reverse = false;
+    int maxCount = 0;
+    int maxHeight = 0;             // over which the hits may spread; 0: any
+    int maxHeightCheckStartY = -1; // measured from the first hit that reaches it
+};
+
 class ldomNodeCallback {
 public:
     virtual ~ldomNodeCallback() = default;
@@ -71,8 +81,7 @@ public:
     String32 collectText(Char32 delimiter = '\n') const; // the delimiter stands between blocks and lines
 
     // Moves the start (in reverse: the end) along as it goes: search in a copy.
-    bool scanForPattern(const String32& pattern, bool caseInsensitive, bool reverse, ldomWordRefList& words,
-                        int maxCount, int maxHeight, int maxHeightCheckStartY = -1, bool checkMaxFromStart = false);
+    bool scanForPattern(const TextSearch& search, ldomWordRefList& words, bool checkMaxFromStart = false);
 
     // -- on the laid-out page, in document coordinates ----------------------------------------------------------------
 

@@ -28,6 +28,7 @@ struct ldomMutableText;
 struct ldomRenderBox;
 struct ldomStoredElement;
 struct StyleRecord;
+enum PointDirection : int;
 enum class RenderMethod : uint8_t;
 
 // The open documents. Every node carries its document's place here in four bits.
@@ -232,7 +233,7 @@ public:
 
     // -- defined in dom/page/hit_test.cpp -----------------------------------------------------------------------------
 
-    ldomNode* elementAtPoint(Point point, int direction = 0, bool strictBounds = false);
+    ldomNode* elementAtPoint(Point point, PointDirection direction = {}, bool strictBounds = false);
     ldomNode* finalBlockAtPoint(Point point);
 
     // -- defined in style/: css/content_property, node_styles, document_styles, list_marker, final_block --------------

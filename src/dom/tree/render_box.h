@@ -8,6 +8,7 @@
 #include "core/basic_types.h"
 
 class ldomNode;
+enum class LineDirection : uint8_t;
 
 // Indexes into the document's font and style tables; 0 is none.
 struct NodeStyleSlot {
@@ -18,7 +19,7 @@ struct NodeStyleSlot {
 };
 
 enum BoxFlag : uint16_t {
-    kBoxDirectionMask = 0x0007,
+    kBoxDirectionMask = 0x0007,  // a LineDirection
     kBoxInnerSet = 0x0008,       // the inner box fields hold; the children stand relative to the inner box
     kBoxLaidOut = 0x0010,        // laid out, with its baseline set
     kBoxFloatsHandedOn = 0x0020, // a final block's own floats went to the surrounding flow
@@ -52,6 +53,8 @@ struct ldomRenderBox {
     uint16_t floatNodeCount = 0;
     int32_t floatFootprint[kMaxFloatNodes] = {}; // node indexes, or corner boxes and side levels
     uint32_t listItemNode = 0;                   // node index of the list item whose marker this box shows
+
+    LineDirection direction() const { return LineDirection(flags & kBoxDirectionMask); }
 };
 static_assert(sizeof(ldomRenderBox) == 64);
 
@@ -90,6 +93,7 @@ public:
     uint32_t getListItemNode() const { return box().listItemNode; }
     uint16_t getBoxFlags() const { return box().flags; }
     bool hasBoxFlag(BoxFlag flag) const { return getBoxFlags() & flag; }
+    LineDirection getDirection() const { return box().direction(); }
 
     void setX(int value) { set(box().x, value); }
     void setY(int value) { set(box().y, value); }
@@ -106,6 +110,7 @@ public:
     void setLanguageNode(uint32_t nodeIndex) { set(box().languageNode, nodeIndex); }
     void setListItemNode(uint32_t nodeIndex) { set(box().listItemNode, nodeIndex); }
     void setBoxFlags(int flags) { set(box().flags, flags); }
+    void addDirection(LineDirection direction) { setBoxFlags(getBoxFlags() | int(direction)); }
     void setBoxFlag(BoxFlag flag, bool on = true) { setBoxFlags(on ? getBoxFlags() | flag : getBoxFlags() & ~flag); }
 
     // The floats that reach into a final block: either corner boxes with side levels, or (kBoxFloatNodeList) nodes.

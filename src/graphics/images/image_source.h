@@ -49,7 +49,7 @@ public:
     virtual void releaseMemory() {}
 
     // Black marks in the one-pixel border tell which part stretches. Null when there are none, or before the image was
-    // examined, which decodes it.
+    // examined, which decodes it. Nothing in the reader examines one.
     const NinePatchInfo* ninePatchInfo() const { return _ninePatchInfo.get(); }
     const NinePatchInfo* findNinePatchBorders();
 

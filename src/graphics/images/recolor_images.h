@@ -1,4 +1,5 @@
 // Images with the colours of another one changed while it is decoded: its contrast and brightness, or its opacity.
+// Nothing in the reader makes one.
 #pragma once
 
 #include "graphics/images/image_source.h"

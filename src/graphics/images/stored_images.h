@@ -27,6 +27,7 @@ private:
     PixelArray<uint8_t> _pixels;
 };
 
+// Nothing in the reader makes one.
 class LVDrawBufImgSource : public LVImageSource {
 public:
     explicit LVDrawBufImgSource(const LVRef<LVDrawBuf>& buffer) : _buffer(buffer) {}

@@ -19,14 +19,13 @@ int rowOfDigit(int digit)
 
 } // namespace
 
-ZRMenu::ZRMenu(ZRGUIWindowManager* wm, ZRMenu* parent, int id, String32 label, const Char8* imageName,
-               ImageSourceRef image, FontRef font, FontRef valueFont, PropsHandle props, const Char8* propName,
-               int pageSize)
-    : ZRGUIWindowBase(wm), ZRMenuItem(parent, id, std::move(label), std::move(image), std::move(font)),
-      _props(std::move(props)), _propName(propName), _pageSize(std::max(pageSize, 1)), _valueFont(std::move(valueFont))
+ZRMenu::ZRMenu(ZRGUIWindowManager* wm, ZRMenu* parent, int id, String32 label, MenuOptions options)
+    : ZRGUIWindowBase(wm), ZRMenuItem(parent, id, std::move(label), std::move(options.image), std::move(options.font)),
+      _props(std::move(options.props)), _propName(options.propName), _pageSize(std::max(options.pageSize, 1)),
+      _valueFont(std::move(options.valueFont))
 {
-    if (imageName)
-        _imageName = String32(imageName);
+    if (options.imageName)
+        _imageName = String32(options.imageName);
     _fullscreen = false;
 }
 

@@ -12,16 +12,27 @@
 #include "gui/skin/menu_skin.h"
 #include "gui/window_base.h"
 
+// What else a menu may be given when it is made.
+struct MenuOptions {
+    static constexpr int kDefaultPageSize = 8;
+
+    const Char8* imageName = nullptr;
+    ImageSourceRef image{};
+    FontRef font{};
+    FontRef valueFont{};
+    PropsHandle props{};
+    const Char8* propName = nullptr;
+    int pageSize = kDefaultPageSize;
+};
+
 class ZRMenu : public ZRGUIWindowBase, public ZRMenuItem {
 public:
-    static constexpr int kDefaultPageSize = 8;
+    static constexpr int kDefaultPageSize = MenuOptions::kDefaultPageSize;
     static constexpr int kDesignFontScale = 300;
 
     // A menu with properties and a key stores the value of the chosen row there. Call `reconfigure` once it has its
     // skin name and rows: that settles the page size, and whether it fills the screen.
-    ZRMenu(ZRGUIWindowManager* wm, ZRMenu* parent, int id, String32 label, const Char8* imageName = nullptr,
-           ImageSourceRef image = {}, FontRef font = {}, FontRef valueFont = {}, PropsHandle props = {},
-           const Char8* propName = nullptr, int pageSize = kDefaultPageSize);
+    ZRMenu(ZRGUIWindowManager* wm, ZRMenu* parent, int id, String32 label, MenuOptions options = {});
     ~ZRMenu() override;
 
     // The window's; the flag of its row is reached through a ZRMenuItem.

@@ -33,8 +33,13 @@ bool isFontSizeKey(const String8& key)
 class BroadButtonControl : public ZRSettingsButtonControl {
 public:
     BroadButtonControl(ZRGUIWindowBase* window, const LVRef<ZRButtonSkin>& skin, const SettingsButton& button)
-        : ZRSettingsButtonControl(window, button.box, skin, button.command, button.param, ACMD_TOOLBAR_BUTTON_LONG, -1,
-                                  button.param, button.enabled),
+        : ZRSettingsButtonControl(window, button.box, skin,
+                                  {.command = button.command,
+                                   .param = button.param,
+                                   .longCommand = ACMD_TOOLBAR_BUTTON_LONG,
+                                   .longParam = -1,
+                                   .substituteParam = button.param},
+                                  button.enabled),
           _touchArea(button.touchArea)
     {
     }

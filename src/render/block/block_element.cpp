@@ -5,6 +5,7 @@
 #include "render/block/block_flow.h"
 #include "render/block/formatted_line_rules.h"
 #include "render/block/intrinsic_widths.h"
+#include "render/block/layout_direction.h"
 #include "render/text/list_item_marker.h"
 #include "render/text/narrowest_line.h"
 #include "style/block_rendering_flags.h"
@@ -12,17 +13,17 @@
 
 namespace {
 
-int directionOf(const ldomNode* element, const StyleRecord& style, int direction)
+LineDirection directionOf(const ldomNode* element, const StyleRecord& style, LineDirection direction)
 {
     if (element->hasAttribute(AttributeId::dir)) {
         String32 dir = element->attributeValue(AttributeId::dir);
         dir.toLowerCase();
         if (dir == U"rtl")
-            direction = DIRECTION_RTL;
+            direction = LineDirection::Rtl;
         else if (dir == U"ltr")
-            direction = DIRECTION_LTR;
+            direction = LineDirection::Ltr;
         else if (dir == U"auto")
-            direction = DIRECTION_UNSET;
+            direction = LineDirection::Unset;
     }
     return applyStyleDirection(style.direction, direction);
 }

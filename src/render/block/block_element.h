@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "render/block/box_edges.h"
-#include "render/block/layout_direction.h"
 #include "style/style_record.h"
 
 class BlockFlowState;
@@ -17,7 +16,7 @@ struct BlockElement {
     BlockElement(const BlockFlowState& flow, ldomNode* element, int containerWidth, uint32_t flags);
 
     bool hasFlag(uint32_t flag) const { return flags & flag; }
-    bool isRtl() const { return direction == DIRECTION_RTL; }
+    bool isRtl() const { return direction == LineDirection::Rtl; }
     bool isFootnoteBody() const { return !footnoteId.isEmpty(); }
     bool hasBackground() const { return style->backgroundColor.isColor() || !style->backgroundImage.isEmpty(); }
     bool hasAutoMargin(BoxSide side) const { return style->margin[side].is(LengthKeyword::automatic); }
@@ -36,7 +35,7 @@ struct BlockElement {
     const StyleRef style;
     const uint32_t flags;
     const int containerWidth;
-    const int direction;
+    const LineDirection direction;
     const uint32_t languageNode;
     const String32 footnoteId;
 

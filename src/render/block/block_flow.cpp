@@ -6,7 +6,6 @@
 #include "dom/tree/node.h"
 #include "dom/tree/render_box.h"
 #include "render/block/block_layout.h"
-#include "render/block/layout_direction.h"
 #include "render/mathml/math_style.h"
 #include "style/block_rendering_flags.h"
 #include "style/language/text_language.h"
@@ -50,7 +49,7 @@ std::optional<int> firstRowBaseline(ldomNode* element)
 
 } // namespace
 
-BlockFlowState::BlockFlowState(PageSplitContext& pageContext, ldomNode* root, const Area& area, int baselineMode,
+BlockFlowState::BlockFlowState(PageSplitContext& pageContext, ldomNode* root, const LayoutArea& area, int baselineMode,
                                uint32_t flags)
     : _pageContext(pageContext), _flags(flags), _width(area.width),
       _isMainFlow(pageContext.attachLinks() || pageContext.pageList()), _baselineMode(baselineMode)
@@ -192,7 +191,7 @@ void BlockFlowState::endContent(int height)
 
 void BlockFlowState::emitLine(int top, int bottom, int flags)
 {
-    _pageContext.addLine(top, bottom, frame().direction == DIRECTION_RTL ? flags | LINE_RTL : flags);
+    _pageContext.addLine(top, bottom, frame().direction == LineDirection::Rtl ? flags | LINE_RTL : flags);
     _lastBreakAfter = breakAfterOf(flags);
 }
 

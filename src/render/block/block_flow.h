@@ -12,13 +12,14 @@
 #include "style/style_codes.h"
 
 class ldomNode;
+struct LayoutArea;
 
 // Whether the words of an open block fit into its width. Only known once it was narrow enough for doubts.
 enum class TextRoom : uint8_t { unmeasured, enough, scarce };
 
 // The frame in which the children of an open block are laid out.
 struct FlowLevelRecord {
-    int direction = 0;
+    LineDirection direction{};
     uint32_t languageNode = 0;
     int left = 0; // of the block's content
     int right = 0;
@@ -56,20 +57,13 @@ struct SpaceRules {
 
 class BlockFlowState {
 public:
-    struct Area {
-        int y = 0;
-        int width = 0;
-        int usableLeftOverflow = 0;
-        int usableRightOverflow = 0;
-        int direction = 0;
-    };
     struct NewLevel {
         int x = 0; // from the left of the current level
         int width = 0;
         std::optional<int> leftOverflow; // none: the limit of the current level holds
         std::optional<int> rightOverflow;
         bool avoidInside = false;
-        int direction = 0;
+        LineDirection direction{};
         uint32_t languageNode = 0;
         TextRoom textRoom = TextRoom::unmeasured;
     };
@@ -79,7 +73,8 @@ public:
         int overflowBottom = 0;
     };
 
-    BlockFlowState(PageSplitContext& pageContext, ldomNode* root, const Area& area, int baselineMode, uint32_t flags);
+    BlockFlowState(PageSplitContext& pageContext, ldomNode* root, const LayoutArea& area, int baselineMode,
+                   uint32_t flags);
 
     PageSplitContext& pageContext() const { return _pageContext; }
     bool hasFlag(uint32_t flag) const { return _flags & flag; }

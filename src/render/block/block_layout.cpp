@@ -33,7 +33,7 @@ std::optional<int> overflowLimit(const BlockElement& element, int inset, int bor
 void layoutFloat(BlockFlowState& flow, ldomNode* floatBox, int x, int width)
 {
     PageSplitContext measuring(nullptr, flow.pageContext().pageHeight(), 0, false);
-    layoutBlockElement(measuring, floatBox, x, 0, width, 0, 0, flow.frame().direction);
+    layoutBlockElement(measuring, floatBox, {.x = x, .width = width, .direction = flow.frame().direction});
 
     const ldomNode* content = floatBox->childElementAt(0);
     const Clear clear = content ? content->style()->clear : Clear::None;
@@ -197,7 +197,7 @@ void beginBlock(BlockFlowState& flow, const BlockElement& element, int x, int br
     flow.collectMargin(element.node, element.margins.top, breakBefore, true);
 
     ldomRenderBoxAccess box(element.node);
-    box.setBoxFlags(box.getBoxFlags() | element.direction);
+    box.addDirection(element.direction);
     box.setX(x + element.margins.left);
     box.setY(flow.yInLevel());
     box.setWidth(element.width);
@@ -270,25 +270,22 @@ void layoutBlockEnhanced(BlockFlowState& flow, ldomNode* node, int x, int width,
         flow.applyLastMargin();
 }
 
-int dispatchBlockLayout(PageSplitContext& context, ldomNode* element, int x, int y, int width, int usableLeftOverflow,
-                        int usableRightOverflow, int direction, int* baseline, uint32_t flags)
+int dispatchBlockLayout(PageSplitContext& context, ldomNode* element, const LayoutArea& area, int* baseline,
+                        uint32_t flags)
 {
     if (!(flags & BRF_ENHANCED_LAYOUT))
-        return layoutBlockLegacy(context, element, x, y, width, usableRightOverflow);
+        return layoutBlockLegacy(context, element, area.x, area.y, area.width, area.usableRightOverflow);
 
-    BlockFlowState flow(context, element, {y, width, usableLeftOverflow, usableRightOverflow, direction},
-                        baseline ? *baseline : BASELINE_NONE, flags);
-    layoutBlockEnhanced(flow, element, x, width, flags);
+    BlockFlowState flow(context, element, area, baseline ? *baseline : BASELINE_NONE, flags);
+    layoutBlockEnhanced(flow, element, area.x, area.width, flags);
     if (baseline)
         *baseline = flow.finishBaseline(element);
     return flow.y();
 }
 
-int layoutBlockElement(PageSplitContext& context, ldomNode* element, int x, int y, int width, int usableLeftOverflow,
-                       int usableRightOverflow, int direction, int* baseline)
+int layoutBlockElement(PageSplitContext& context, ldomNode* element, const LayoutArea& area, int* baseline)
 {
     if (!element)
-        return y;
-    return dispatchBlockLayout(context, element, x, y, width, usableLeftOverflow, usableRightOverflow, direction,
-                               baseline, element->document()->blockRenderingFlags());
+        return area.y;
+    return dispatchBlockLayout(context, element, area, baseline, element->document()->blockRenderingFlags());
 }

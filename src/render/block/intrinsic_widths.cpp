@@ -10,7 +10,6 @@
 #include "graphics/fonts/font.h"
 #include "render/block/block_width.h"
 #include "render/block/box_edges.h"
-#include "render/block/layout_direction.h"
 #include "render/block/line_widths.h"
 #include "render/image_size.h"
 #include "render/mathml/formula_twins.h"
@@ -128,7 +127,7 @@ private:
 
 class WidthMeasure {
 public:
-    WidthMeasure(int direction, uint32_t flags) : _direction(direction), _flags(flags) {}
+    WidthMeasure(LineDirection direction, uint32_t flags) : _direction(direction), _flags(flags) {}
 
     ContentWidths measureBlock(ldomNode* element, TextLanguageConfig* language, bool isRoot = false) const;
     ContentWidths measureOrRecall(ldomNode* element, TextLanguageConfig* language) const; // an inline box or a cell
@@ -148,7 +147,7 @@ private:
     void collectRows(ldomNode* parent, TextLanguageConfig* language, MeasuredRows& rows, int& captionWidth) const;
     std::vector<MeasuredCell> measureRow(ldomNode* row, TextLanguageConfig* language) const;
 
-    int _direction;
+    LineDirection _direction;
     uint32_t _flags;
 };
 
@@ -160,7 +159,7 @@ ContentWidths WidthMeasure::measureBlock(ldomNode* element, TextLanguageConfig* 
         return {};
     const StyleRecord& style = *element->style();
     const int markerWidth = style.display == Display::ListItem ? listItemMarkerWidth(element) : 0;
-    const bool isMarkerOutside = markerWidth > 0 && isListMarkerOutside(style, _direction == DIRECTION_RTL);
+    const bool isMarkerOutside = markerWidth > 0 && isListMarkerOutside(style, _direction == LineDirection::Rtl);
     const bool sizesContentBox = _flags & BRF_CONTENT_BOX_SIZES;
     const bool limitsContentBox = sizesContentBox && style.display != Display::Table;
 
@@ -242,7 +241,7 @@ ContentWidths WidthMeasure::measureParagraph(ldomNode* element, TextLanguageConf
     const int indent = clampToBoxRange(lengthToPixels(element, textIndent, element->font()->fontSize()));
 
     // With a negative indent the first line reaches out as far as there is space beside it; the rest moves the others.
-    const BoxSide start = _direction == DIRECTION_RTL ? kSideRight : kSideLeft;
+    const BoxSide start = _direction == LineDirection::Rtl ? kSideRight : kSideLeft;
     SideSpace beside;
     beside.add(element, style.padding[start], false);
     beside.add(element, style.margin[start], false);
@@ -297,7 +296,7 @@ ContentWidths WidthMeasure::measureInlineBox(ldomNode* wrapper, TextLanguageConf
         return measureBlock(wrapper, language);
 
     int32_t* notes = box.floatFootprint;
-    const int32_t direction = _direction == DIRECTION_RTL ? -1 : 1; // never the 0 of an empty box
+    const int32_t direction = _direction == LineDirection::Rtl ? -1 : 1; // never the 0 of an empty box
     if (notes[kDirection] == direction && uint32_t(notes[kFlags]) == _flags)
         return {notes[kMinimal], notes[kMaximal]};
 
@@ -362,8 +361,8 @@ std::vector<MeasuredCell> WidthMeasure::measureRow(ldomNode* row, TextLanguageCo
 
 } // namespace
 
-void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, int direction, bool isRoot, uint32_t flags,
-                            TextLanguageConfig* language)
+void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, LineDirection direction, bool isRoot,
+                            uint32_t flags, TextLanguageConfig* language)
 {
     if (!language)
         language = TextLanguageManager::getConfigForNode(element);

@@ -5,9 +5,10 @@
 #include <cstdint>
 
 class ldomNode;
+enum class LineDirection : uint8_t;
 class TextLanguageConfig;
 
 // maxWidth: where nothing has to wrap. minWidth: its widest unbreakable piece. The margins of a root are left out.
 // Who knows the language around the element saves the search for it.
-void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, int direction, bool isRoot, uint32_t flags,
-                            TextLanguageConfig* language = nullptr);
+void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, LineDirection direction, bool isRoot,
+                            uint32_t flags, TextLanguageConfig* language = nullptr);

@@ -1,22 +1,18 @@
-// The direction in which the lines of a block run, as layout hands it down and as render boxes keep it.
+// From the styles' direction to the one in which the lines of a block run.
 #pragma once
 
 #include "style/style_codes.h"
 
-constexpr int DIRECTION_UNSET = 0;
-constexpr int DIRECTION_LTR = 1;
-constexpr int DIRECTION_RTL = 3;
-
 // The CSS property has the last word, over the "dir" attribute and the parent.
-constexpr int applyStyleDirection(Direction styleDirection, int direction)
+constexpr LineDirection applyStyleDirection(Direction styleDirection, LineDirection direction)
 {
     switch (styleDirection) {
     case Direction::Unset:
-        return DIRECTION_UNSET;
+        return LineDirection::Unset;
     case Direction::Ltr:
-        return DIRECTION_LTR;
+        return LineDirection::Ltr;
     case Direction::Rtl:
-        return DIRECTION_RTL;
+        return LineDirection::Rtl;
     default:
         return direction;
     }

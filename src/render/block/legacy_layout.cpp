@@ -7,7 +7,6 @@
 #include "graphics/fonts/font.h"
 #include "render/block/box_edges.h"
 #include "render/block/formatted_line_rules.h"
-#include "render/block/layout_direction.h"
 #include "render/block/layout_errors.h"
 #include "render/block/list_item_layout.h"
 #include "render/page_break_rules.h"
@@ -130,7 +129,7 @@ int LegacyBlock::layoutContainer()
         handMarkerToFirstParagraph(_element);
     int contentHeight = layoutChildren(hasMarkerOutside() ? listItemMarkerWidth(_element) : 0);
     if (isListItem)
-        contentHeight = std::max(contentHeight, listItemMarkerHeight(_element, _width, DIRECTION_UNSET));
+        contentHeight = std::max(contentHeight, listItemMarkerHeight(_element, _width, LineDirection::Unset));
 
     const int height = std::max(_insets.top + contentHeight, styledHeight()) + _insets.bottom;
     reportBottomLines(height);

@@ -20,7 +20,7 @@ ldomNode* firstVisibleChild(const ldomNode* element)
 
 } // namespace
 
-int listItemMarkerHeight(ldomNode* item, int itemWidth, int direction)
+int listItemMarkerHeight(ldomNode* item, int itemWidth, LineDirection direction)
 {
     FormattedText text;
     text.formatter()->skipAlignment = true;

@@ -55,8 +55,7 @@ struct Element {
     Rect rect;      // in the buffer
     bool hidden;
 
-    int direction() const { return box.flags & kBoxDirectionMask; }
-    bool isRightToLeft() const { return direction() == int(Direction::Rtl); }
+    bool isRightToLeft() const { return box.direction() == LineDirection::Rtl; }
     bool showsOutsideMarker() const
     {
         return style->display == Display::ListItem && !hidden && isListMarkerOutside(*style, isRightToLeft());
@@ -411,7 +410,7 @@ void NodePainter::paintMarker(const Element& item, Point corner, bool endsAtCorn
                         item.isRightToLeft() ? LSRC_ALIGN_RIGHT : 0);
     if (text.isEmpty())
         return;
-    marker->format(width, pageHeight, item.direction());
+    marker->format(width, pageHeight, item.box.direction());
     if (baseline)
         corner.y += *baseline - baselineOf(*marker);
     marker->draw(buffer, endsAtCorner ? corner.x - width : corner.x, corner.y);
@@ -419,19 +418,16 @@ void NodePainter::paintMarker(const Element& item, Point corner, bool endsAtCorn
 
 } // namespace
 
-void drawDocumentNode(ldomNode* node, LVDrawBuf& buffer, int x0, int y0, int /*dx*/, int dy, int docX, int docY,
-                      int pageHeight, const ldomHighlightSpanList* marks, const ldomHighlightSpanList* bookmarks,
-                      bool drawContent, bool drawBackground, bool skipOwnBorder)
+void drawDocumentNode(ldomNode* node, LVDrawBuf& buffer, const NodeDrawing& drawing)
 {
-    const NodePainter painter = {buffer, y0, y0 + dy, pageHeight, marks, bookmarks};
-    painter.paint(node, {x0 + docX, y0 + docY}, {drawContent, drawBackground, !skipOwnBorder});
-}
-
-void drawDocumentExcerpt(ldomNode* root, LVDrawBuf& buffer, int x0, int y0, int dy, int docY, int pageHeight,
-                         const ldomHighlightSpanList* marks)
-{
-    const NodePainter painter = {buffer, y0, y0 + dy, pageHeight, marks, nullptr, true};
-    painter.paint(root, {x0, y0 + docY}, kAllLayers);
+    const NodePainter painter = {.buffer = buffer,
+                                 .bandTop = drawing.bandTop,
+                                 .bandBottom = drawing.bandTop + drawing.bandHeight,
+                                 .pageHeight = drawing.pageHeight,
+                                 .marks = drawing.marks,
+                                 .bookmarks = drawing.bookmarks,
+                                 .isExcerpt = drawing.isExcerpt};
+    painter.paint(node, drawing.origin, {drawing.drawContent, drawing.drawBackground, !drawing.skipOwnBorder});
 }
 
 bool measureNodeInk(ldomNode* node, Rect& insets, bool drawHiddenContent, bool ignoreFillsAndLines, bool skipOwnBorder,
@@ -443,8 +439,12 @@ bool measureNodeInk(ldomNode* node, Rect& insets, bool drawHiddenContent, bool i
 
     LVInkMeasurementDrawBuf buffer(drawHiddenContent, ignoreFillsAndLines);
     buffer.setSkipClippedGlyphs(true);
-    drawDocumentNode(node, buffer, 0, 0, box.width, box.height, -box.x, -box.y, node->document()->pageHeight(), nullptr,
-                     nullptr, true, false, skipOwnBorder);
+    drawDocumentNode(node, buffer,
+                     {.bandHeight = box.height,
+                      .origin = {-box.x, -box.y},
+                      .pageHeight = node->document()->pageHeight(),
+                      .drawBackground = false,
+                      .skipOwnBorder = skipOwnBorder});
 
     Rect ink;
     if (!buffer.getInkArea(ink))

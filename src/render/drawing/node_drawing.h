@@ -9,17 +9,24 @@ class LVDrawBuf;
 class ldomHighlightSpanList;
 class ldomNode;
 
-// Draws what of the node's subtree reaches into the band of dx by dy pixels at x0, y0 of the buffer. docX and docY move
-// the node's box into the band: 0 and minus the start of the page for the root. The spans of marks and bookmarks are in
-// document coordinates; either list may be null.
-void drawDocumentNode(ldomNode* node, LVDrawBuf& buffer, int x0, int y0, int dx, int dy, int docX, int docY,
-                      int pageHeight, const ldomHighlightSpanList* marks, const ldomHighlightSpanList* bookmarks,
-                      bool drawContent = true, bool drawBackground = true, bool skipOwnBorder = false);
+// What is drawn of a node, and where. The spans are in document coordinates.
+struct NodeDrawing {
+    int bandTop = 0; // only what reaches into this band of the buffer is drawn
+    int bandHeight = 0;
+    Point origin{}; // from where the node's box counts; for the root: where the document begins
+    int pageHeight = 0;
+    const ldomHighlightSpanList* marks = nullptr;
+    const ldomHighlightSpanList* bookmarks = nullptr;
+    bool drawContent = true;
+    bool drawBackground = true;
+    bool skipOwnBorder = false;
+    // The band joins a page that is drawn already, as a footnote does: the background image of a body stays inside the
+    // clip, where else it would cover the page.
+    bool isExcerpt = false;
+};
 
-// The same for a band that joins a page which is drawn already, such as a footnote: the background image of a body
-// stays inside the clip, where else it would cover the page.
-void drawDocumentExcerpt(ldomNode* root, LVDrawBuf& buffer, int x0, int y0, int dy, int docY, int pageHeight,
-                         const ldomHighlightSpanList* marks);
+// With the whole subtree.
+void drawDocumentNode(ldomNode* node, LVDrawBuf& buffer, const NodeDrawing& drawing);
 
 // How far the node's ink stays inside each edge of its box, below 0 where it reaches out. False, and the insets
 // untouched, when the node draws nothing.

@@ -171,7 +171,8 @@ std::optional<MathInk> FormulaTwins::recallOrMeasureInk(Fingerprint layout,
 
 // -- TwinSearch -------------------------------------------------------------------------------------------------------
 
-TwinSearch::TwinSearch(ldomNode* element, int direction, const TextLanguageConfig* language) : _element(element)
+TwinSearch::TwinSearch(ldomNode* element, LineDirection direction, const TextLanguageConfig* language)
+    : _element(element)
 {
     ldomDocument& document = *element->document();
     FormulaTwins* twins = document.formulaTwins();

@@ -78,7 +78,7 @@ private:
 // formula, is too large to be met again, or holds something whose layout depends on the rest of the book.
 class TwinSearch {
 public:
-    TwinSearch(ldomNode* element, int direction, const TextLanguageConfig* language);
+    TwinSearch(ldomNode* element, LineDirection direction, const TextLanguageConfig* language);
 
     // `flags` are the block rendering flags that the widths are measured under.
     ContentWidths recallOrMeasure(uint32_t flags, const std::function<ContentWidths()>& measure) const;

@@ -7,7 +7,6 @@
 #include "render/block/block_layout.h"
 #include "render/block/box_edges.h"
 #include "render/block/formatted_line_rules.h"
-#include "render/block/layout_direction.h"
 #include "render/mathml/formula_twins.h"
 #include "render/mathml/math_tables.h"
 #include "render/table/table_layout.h"
@@ -28,7 +27,7 @@ public:
     void layoutRow(TableRow& row, bool splitRows);
 
 private:
-    int formatText(ldomNode* element, int width, BoxEdges insets, int direction, const ldomNode* languageNode,
+    int formatText(ldomNode* element, int width, BoxEdges insets, LineDirection direction, const ldomNode* languageNode,
                    LVRef<FormattedText>& text);
     void layoutCell(TableCell& cell, PageSplitContext& lines);
     void layoutTextCell(TableCell& cell, const BoxEdges& insets, PageSplitContext& lines);
@@ -40,22 +39,22 @@ private:
 };
 
 // The first line reaches out by a negative indent, into the padding. The formatter indents all the others.
-void widenForNegativeIndent(ldomNode* element, int width, int direction, BoxEdges& insets)
+void widenForNegativeIndent(ldomNode* element, int width, LineDirection direction, BoxEdges& insets)
 {
     const StyleLength textIndent = firstLineIndentOf(element);
     if (textIndent.value >= 0)
         return;
     const int indent = clampToBoxRange(lengthToPixels(element, textIndent, width));
     const BoxEdges borders = bordersOf(element, *element->style());
-    if (direction == DIRECTION_RTL)
+    if (direction == LineDirection::Rtl)
         insets.right = std::max(insets.right + indent, borders.right);
     else
         insets.left = std::max(insets.left + indent, borders.left);
 }
 
 // Returns the height with the insets.
-int CellLayout::formatText(ldomNode* element, int width, BoxEdges insets, int direction, const ldomNode* languageNode,
-                           LVRef<FormattedText>& text)
+int CellLayout::formatText(ldomNode* element, int width, BoxEdges insets, LineDirection direction,
+                           const ldomNode* languageNode, LVRef<FormattedText>& text)
 {
     if (_table.enhanced)
         widenForNegativeIndent(element, width, direction, insets);
@@ -66,7 +65,8 @@ int CellLayout::formatText(ldomNode* element, int width, BoxEdges insets, int di
         box.setInnerBoxX(insets.left);
         box.setInnerBoxY(insets.top);
         box.setInnerBoxWidth(innerWidth);
-        box.setBoxFlags(box.getBoxFlags() | kBoxInnerSet | direction);
+        box.setBoxFlag(kBoxInnerSet);
+        box.addDirection(direction);
         box.setLanguageNode(languageNode ? languageNode->nodeIndex() : 0);
     }
     box.flush();
@@ -137,8 +137,8 @@ void CellLayout::layoutBlockCell(TableCell& cell, PageSplitContext& lines)
     if (lines.attachLinks())
         flags &= ~BRF_MOVE_UP_IN_MAIN_FLOW; // the lines are stacked by their heights
     cell.baseline = BASELINE_FIRST_LINE;
-    cell.height =
-        dispatchBlockLayout(lines, cell.element, 0, 0, cell.width, 0, 0, cell.direction, &cell.baseline, flags);
+    cell.height = dispatchBlockLayout(lines, cell.element, {.width = cell.width, .direction = cell.direction},
+                                      &cell.baseline, flags);
 
     // The legacy layout finds no baselines.
     if (!(flags & BRF_ENHANCED_LAYOUT) && cell.verticalAlignment == CellAlignment::baseline)

@@ -11,6 +11,7 @@
 #include "core/text/string_list.h"
 #include "render/pages/page_split_context.h"
 #include "style/render_method.h"
+#include "style/style_codes.h"
 
 class ldomNode;
 class TextLanguageConfig;
@@ -40,7 +41,7 @@ struct TableCell {
     TableColumn* column = nullptr; // likewise, once the columns have their widths
     int colspan = 1;
     int rowspan = 1;
-    int direction = 0;
+    LineDirection direction{};
     ldomNode* languageNode = nullptr; // the element whose language applies; null for the main one
     TextLanguageConfig* language = nullptr;
     CellAlignment verticalAlignment = CellAlignment::baseline;
@@ -91,7 +92,7 @@ struct TableRequest {
     int width = 0;    // of the border box: what it may take
     int minWidth = 0; // where shrinking stops
     bool shrinkToFit = false;
-    int direction = 0;
+    LineDirection direction{};
     bool keepRowsTogether = false;
     bool enhanced = false; // not called by the legacy layout
     bool rubyTable = false;
@@ -111,7 +112,7 @@ struct TableLayout : TableRequest {
     bool reordered = false;     // the rows don't stand in the order of their elements
     uint16_t mathElementId = 0; // the MathML construct that the table stands for
     ldomNode* caption = nullptr;
-    int captionDirection = 0;
+    LineDirection captionDirection{};
     ldomNode* captionLanguageNode = nullptr;
     std::vector<std::unique_ptr<TableRow>> rows{};
     std::vector<std::unique_ptr<TableColumn>> columns{};

@@ -19,13 +19,13 @@ constexpr int kMaxSpan = 99;
 constexpr int kReorderedWarning = 2;
 
 // Unlike in a block, dir="auto" inherits.
-int directionOf(const ldomNode* element, int direction)
+LineDirection directionOf(const ldomNode* element, LineDirection direction)
 {
     const String32 dir = element->attributeValue(AttributeId::dir);
     if (dir == U"rtl")
-        direction = DIRECTION_RTL;
+        direction = LineDirection::Rtl;
     else if (dir == U"ltr")
-        direction = DIRECTION_LTR;
+        direction = LineDirection::Ltr;
     return applyStyleDirection(element->style()->direction, direction);
 }
 
@@ -54,12 +54,12 @@ void readWidth(ldomNode* element, int& pixels, int& percent)
 
 // What the parts of a table hand down to its cells.
 struct Inherited {
-    int direction;
+    LineDirection direction;
     ldomNode* languageNode;
     TextLanguageConfig* language;
 };
 
-Inherited searchedFor(const ldomNode* element, int direction)
+Inherited searchedFor(const ldomNode* element, LineDirection direction)
 {
     ldomNode* languageNode = element->document()->nodeByIndex(uint32_t(TextLanguageManager::langNodeIndexFor(element)));
     return {direction, languageNode, TextLanguageManager::getConfigForNode(languageNode)};
@@ -202,7 +202,7 @@ void TableLayout::ensureColumns(int count)
 
 bool TableLayout::isRtl() const
 {
-    return direction == DIRECTION_RTL;
+    return direction == LineDirection::Rtl;
 }
 
 bool TableLayout::collapsesBorders() const

@@ -17,17 +17,13 @@
 
 namespace {
 
-int directionOf(const ldomRenderBoxAccess& box)
-{
-    return box.getBoxFlags() & kBoxDirectionMask;
-}
-
 void addContent(FormattedText& text, ldomNode* block, ldomRenderBoxAccess& box)
 {
-    uint32_t flags = getTextAlignFlags(true, block->style(), 0, directionOf(box));
     ldomNode* languageNode = block->document()->nodeByIndex(box.getLanguageNode());
-    layoutFinalBlock(block, text, box, &flags, 0, kLineHeightOfStyle,
-                     TextLanguageManager::getConfigForNode(languageNode));
+    TextSource outer{.language = TextLanguageManager::getConfigForNode(languageNode),
+                     .lineHeight = kLineHeightOfStyle,
+                     .flags = getTextAlignFlags(true, block->style(), 0, box.getDirection())};
+    layoutFinalBlock(block, text, box, outer);
 }
 
 // Layout brings the floats around the block; whoever formats it later finds them in its render box.
@@ -41,8 +37,8 @@ int formatAmongFloats(FormattedText& text, ldomNode* block, ldomRenderBoxAccess&
         storedFloats.loadFromNode(block, width);
     }
     const ldomDocument& document = *block->document();
-    return text.format(width, document.pageHeight(), directionOf(box), box.getSideSpaceLeft(), box.getSideSpaceRight(),
-                       document.floatingPunctuation(), floats ? floats : &storedFloats);
+    return text.format(width, document.pageHeight(), box.getDirection(), box.getSideSpaceLeft(),
+                       box.getSideSpaceRight(), document.floatingPunctuation(), floats ? floats : &storedFloats);
 }
 
 int verticalFrameOf(ldomNode* element)

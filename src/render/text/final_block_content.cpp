@@ -9,7 +9,6 @@
 #include "core/text/unicode_units.h"
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
-#include "render/block/layout_direction.h"
 #include "render/text/first_line_indent.h"
 #include "render/text/formatted_text.h"
 #include "render/text/list_item_marker.h"
@@ -173,8 +172,7 @@ class ContentWalker {
 public:
     ContentWalker(FormattedText& text, ldomRenderBoxAccess& blockBox, const ldomDocument& document)
         : _text(text), _formatter(*text.formatter()), _document(document), _blockBox(blockBox),
-          _direction(blockBox.getBoxFlags() & kBoxDirectionMask),
-          _isLegacy(!document.hasBlockRenderingFlag(BRF_ENHANCED_LAYOUT))
+          _direction(blockBox.getDirection()), _isLegacy(!document.hasBlockRenderingFlag(BRF_ENHANCED_LAYOUT))
     {
     }
 
@@ -206,7 +204,7 @@ private:
     TextFormatter& _formatter;
     const ldomDocument& _document;
     ldomRenderBoxAccess& _blockBox;
-    const int _direction;
+    const LineDirection _direction;
     const bool _isLegacy;
     int _depth = 0; // of the element being added, below the one that the walk began with
 };
@@ -435,7 +433,7 @@ void ContentWalker::addMarkers(OpenElement& element)
     if (style.display == Display::ListItemFinal)
         addNumberedMarker(element);
     else if (style.display == Display::ListItem && style.listStyleType != ListStyleType::None &&
-             !isListMarkerOutside(style, _direction == DIRECTION_RTL))
+             !isListMarkerOutside(style, _direction == LineDirection::Rtl))
         addMarkerOf(element.node, element.run);
 
     // That of an item made of blocks, of which this is the first.
@@ -576,8 +574,7 @@ int lineHeightOf(ldomNode* element, bool mayEnlarge)
     return withLineSpacing(usableLineHeight(height, font), element, mayEnlarge);
 }
 
-void layoutFinalBlock(ldomNode* node, FormattedText& formatter, ldomRenderBoxAccess& blockBox, uint32_t* flags,
-                      int indent, int lineHeight, TextLanguageConfig* language, int verticalOffset,
+void layoutFinalBlock(ldomNode* node, FormattedText& formatter, ldomRenderBoxAccess& blockBox, TextSource& outer,
                       bool* firstTextOfLink)
 {
     if (!node->isElement() && !node->isText()) {
@@ -586,18 +583,12 @@ void layoutFinalBlock(ldomNode* node, FormattedText& formatter, ldomRenderBoxAcc
     }
 
     ContentWalker walker(formatter, blockBox, *node->document());
-    TextSource outer{.language = language,
-                     .indent = indent,
-                     .verticalOffset = verticalOffset,
-                     .lineHeight = lineHeight,
-                     .flags = *flags};
     if (node->isElement()) {
         walker.addElement(node, outer, firstTextOfLink);
-        *flags = outer.flags;
     } else {
         ldomNode* element = node->parentNode();
         OpenElement parent(element, *element->style(), *element->font(), outer);
         walker.addText(node, parent.run, parent.style, firstTextOfLink);
-        *flags = parent.run.flags;
+        outer.flags = parent.run.flags;
     }
 }

@@ -9,15 +9,14 @@
 #include "style/style_codes.h"
 
 class FormattedText;
-class TextLanguageConfig;
 class ldomNode;
 class ldomRenderBoxAccess;
+struct TextSource;
 
-// Adds the node with all below it. `flags` (LSRC_) come from the enclosing element with the paragraph start and the
-// clears that wait for a source, and keep what still waits afterwards. For the block itself: its getTextAlignFlags,
-// indent 0 and line height -1.
-void layoutFinalBlock(ldomNode* node, FormattedText& formatter, ldomRenderBoxAccess& blockBox, uint32_t* flags,
-                      int indent, int lineHeight, TextLanguageConfig* language, int verticalOffset = 0,
+// Adds the node with all below it. `outer` is what its text inherits. The flags (LSRC_) come from the enclosing element
+// with the paragraph start and the clears that wait for a source, and keep what still waits afterwards. For the block
+// itself: its getTextAlignFlags and kLineHeightOfStyle.
+void layoutFinalBlock(ldomNode* node, FormattedText& formatter, ldomRenderBoxAccess& blockBox, TextSource& outer,
                       bool* firstTextOfLink = nullptr);
 
 // The element's line-height in pixels, with the reader's line spacing unless the book gives device pixels.

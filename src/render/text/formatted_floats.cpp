@@ -35,7 +35,7 @@ void measureFloat(FormattedFloat& measured, const TextFormatter& formatter)
     ldomNode* node = measured.source->node;
     if (!ldomRenderBoxAccess(node).hasBoxFlag(kBoxLaidOut)) {
         PageSplitContext context(nullptr, formatter.pageHeight, 0, false);
-        layoutBlockElement(context, node, 0, 0, formatter.width, 0, 0, formatter.surroundings.direction);
+        layoutBlockElement(context, node, {.width = formatter.width, .direction = formatter.surroundings.direction});
         measured.footnoteIds = context.linkIds();
     }
     ldomRenderBoxAccess box(node);
@@ -135,8 +135,12 @@ void FormatPass::layOutEmbeddedBlock(TextSource& source, const FreeBand& band)
     PageSplitContext context(nullptr, _formatter.pageHeight, 0, true);
     const uint32_t flags = source.node->document()->blockRenderingFlags() & ~BRF_MOVE_UP_IN_MAIN_FLOW;
     int baseline = BASELINE_FIRST_LINE;
-    dispatchBlockLayout(context, source.node, 0, 0, band.width(), hangingRoom(band.leftOverflow),
-                        hangingRoom(band.rightOverflow), _formatter.surroundings.direction, &baseline, flags);
+    dispatchBlockLayout(context, source.node,
+                        {.width = band.width(),
+                         .usableLeftOverflow = hangingRoom(band.leftOverflow),
+                         .usableRightOverflow = hangingRoom(band.rightOverflow),
+                         .direction = _formatter.surroundings.direction},
+                        &baseline, flags);
 
     const int top = _y;
     ldomRenderBoxAccess box(source.node);

@@ -128,39 +128,17 @@ std::span<Char32> textFormatterAddSource(TextFormatter* formatter, const TextSou
     return std::span(formatter->text).last(size_t(source.length));
 }
 
-void textFormatterAddText(TextFormatter* formatter, LVFont* font, TextLanguageConfig* language, const Char32* text,
-                          int length, Color32 colour, Color32 background, uint32_t flags, int lineHeight,
-                          int verticalOffset, int indent, ldomNode* node, int sourceOffset, int letterSpacing)
+void textFormatterAddText(TextFormatter* formatter, std::u32string_view text, TextSource source)
 {
-    const TextSource source{.node = node,
-                            .language = language,
-                            .indent = indent,
-                            .verticalOffset = verticalOffset,
-                            .lineHeight = lineHeight,
-                            .letterSpacing = letterSpacing,
-                            .colour = colour,
-                            .background = background,
-                            .flags = flags,
-                            .length = length > 0 ? length : int(std::char_traits<Char32>::length(text)),
-                            .font = font,
-                            .sourceOffset = sourceOffset};
-    std::copy_n(text, source.length, textFormatterAddSource(formatter, source).begin());
+    source.length = int(text.size());
+    std::ranges::copy(text, textFormatterAddSource(formatter, source).begin());
 }
 
-void textFormatterAddObject(TextFormatter* formatter, int width, int height, uint32_t flags, int lineHeight,
-                            int verticalOffset, int indent, ldomNode* node, TextLanguageConfig* language,
-                            int letterSpacing)
+void textFormatterAddObject(TextFormatter* formatter, TextSource object)
 {
-    textFormatterAddSource(formatter, {.node = node,
-                                       .language = language,
-                                       .indent = indent,
-                                       .verticalOffset = verticalOffset,
-                                       .lineHeight = lineHeight,
-                                       .letterSpacing = letterSpacing,
-                                       .flags = flags | LSRC_IMAGE,
-                                       .length = 1,
-                                       .width = width,
-                                       .height = height});
+    object.flags |= LSRC_IMAGE;
+    object.length = 1;
+    textFormatterAddSource(formatter, object);
 }
 
 // -- the handle -------------------------------------------------------------------------------------------------------
@@ -199,12 +177,17 @@ void FormattedText::addObject(uint32_t flags, int lineHeight, int verticalOffset
                               TextLanguageConfig* language, int letterSpacing)
 {
     if (node && node->isInUse())
-        textFormatterAddObject(_formatter, 0, 0, flags, lineHeight, verticalOffset, indent, node, language,
-                               letterSpacing);
+        textFormatterAddObject(_formatter, {.node = node,
+                                            .language = language,
+                                            .indent = indent,
+                                            .verticalOffset = verticalOffset,
+                                            .lineHeight = lineHeight,
+                                            .letterSpacing = letterSpacing,
+                                            .flags = flags});
 }
 
-int FormattedText::format(int width, int pageHeight, int direction, int usableLeftOverflow, int usableRightOverflow,
-                          bool hangingPunctuation, FloatIntrusion* footprint)
+int FormattedText::format(int width, int pageHeight, LineDirection direction, int usableLeftOverflow,
+                          int usableRightOverflow, bool hangingPunctuation, FloatIntrusion* footprint)
 {
     TextFormatter& formatter = *_formatter;
     const bool handsOverFloats = footprint && footprint->handFloatsToFlow();

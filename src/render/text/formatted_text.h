@@ -192,7 +192,7 @@ struct TextFormatSettings {
 
 // What a format is told of the block's surroundings.
 struct TextSurroundings {
-    int direction = 0;          // only handed on to the layout of floats and boxes
+    LineDirection direction{};  // only handed on to the layout of floats and boxes
     int usableLeftOverflow = 0; // room beside the block into which glyphs may hang
     int usableRightOverflow = 0;
     bool hangingPunctuation = false;
@@ -227,16 +227,11 @@ struct TextFormatter {
 TextFormatter* textFormatterCreate(int width);
 void textFormatterDestroy(TextFormatter* formatter);
 
-// A length of 0 takes the text up to its terminating 0. A null language is the main one.
-void textFormatterAddText(TextFormatter* formatter, LVFont* font, TextLanguageConfig* language, const Char32* text,
-                          int length, Color32 colour, Color32 background, uint32_t flags, int lineHeight,
-                          int verticalOffset = 0, int indent = 0, ldomNode* node = nullptr, int sourceOffset = 0,
-                          int letterSpacing = 0);
+// The source says what the text looks like and where it comes from; its length is that of the text.
+void textFormatterAddText(TextFormatter* formatter, std::u32string_view text, TextSource source);
 // For who has the text in another form: appends the source, and returns the room for its characters.
 std::span<Char32> textFormatterAddSource(TextFormatter* formatter, const TextSource& source);
-void textFormatterAddObject(TextFormatter* formatter, int width, int height, uint32_t flags, int lineHeight,
-                            int verticalOffset, int indent, ldomNode* node, TextLanguageConfig* language,
-                            int letterSpacing = 0);
+void textFormatterAddObject(TextFormatter* formatter, TextSource object);
 
 // Cheap to make for every paragraph: the memory of a result that is not reusable goes on to the next formatter.
 class FormattedText {
@@ -263,8 +258,8 @@ public:
 
     // Replaces lines and floats, and returns the height. The footprint brings the floats of the surrounding flow, and
     // is given those of the text when it asks for them.
-    int format(int width, int pageHeight, int direction = 0, int usableLeftOverflow = 0, int usableRightOverflow = 0,
-               bool hangingPunctuation = false, FloatIntrusion* footprint = nullptr);
+    int format(int width, int pageHeight, LineDirection direction = {}, int usableLeftOverflow = 0,
+               int usableRightOverflow = 0, bool hangingPunctuation = false, FloatIntrusion* footprint = nullptr);
     // Makes up for what the last format left out for the sake of block layout.
     void completeLines();
 

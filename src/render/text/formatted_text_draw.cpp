@@ -94,7 +94,7 @@ private:
     void drawText(const FormattedLine& line, const FormattedWord& word, const FormattedWord* previous);
     void drawImage(const FormattedLine& line, const FormattedWord& word);
     void drawInlineBox(const FormattedLine& line, ldomNode* node);
-    void drawBox(ldomNode* node, int x, int y, int height, bool hasOwnMarks = true);
+    void drawBox(ldomNode* node, int y, int height, bool hasOwnMarks = true);
 
     const FormattedText& _text;
     LVDrawBuf& _buffer;
@@ -264,7 +264,7 @@ void TextPainter::drawInlineBox(const FormattedLine& line, ldomNode* node)
         _buffer.setClipRectangle(reach);
     }
     ldomRenderBoxAccess box(node);
-    drawBox(node, box.getX(), box.getY(), line.height, holdsBlock(line));
+    drawBox(node, box.getY(), line.height, holdsBlock(line));
 }
 
 void TextPainter::drawFloats()
@@ -276,16 +276,20 @@ void TextPainter::drawFloats()
         const int top = _origin.y + placed.y - box.getOverflowTop();
         const int bottom = _origin.y + placed.y + placed.height + box.getOverflowBottom();
         if (top < _clip.bottom && bottom > _clip.top)
-            drawBox(placed.source->node, placed.x, placed.y,
+            drawBox(placed.source->node, placed.y,
                     std::max(_text.formatter()->pageHeight, placed.height + box.getOverflowBottom()));
     }
 }
 
-void TextPainter::drawBox(ldomNode* node, int x, int y, int height, bool hasOwnMarks)
+void TextPainter::drawBox(ldomNode* node, int y, int height, bool hasOwnMarks)
 {
-    const TextFormatter& formatter = *_text.formatter();
-    drawDocumentNode(node, _buffer, _origin.x + x, _origin.y + y, formatter.width, height, -x, -y, formatter.pageHeight,
-                     hasOwnMarks ? _marks.forBox(node) : nullptr, _bookmarks.forBox(node));
+    drawDocumentNode(node, _buffer,
+                     {.bandTop = _origin.y + y,
+                      .bandHeight = height,
+                      .origin = _origin,
+                      .pageHeight = _text.formatter()->pageHeight,
+                      .marks = hasOwnMarks ? _marks.forBox(node) : nullptr,
+                      .bookmarks = _bookmarks.forBox(node)});
 }
 
 } // namespace

@@ -66,8 +66,14 @@ String32 buildListItemMarker(String32& text, ldomNode* item, int& width, Formatt
         if (style.hasHint(kHintStrutConfined))
             flags |= LSRC_STRUT_CONFINED;
     }
-    textFormatterAddText(formatter->formatter(), item->font(), TextLanguageManager::getConfigForNode(item), text.data(),
-                         text.length(), textColorOf(style), backgroundColorOf(style), flags, lineHeight, 0, 0, item);
+    textFormatterAddText(formatter->formatter(), text.view(),
+                         {.node = item,
+                          .language = TextLanguageManager::getConfigForNode(item),
+                          .lineHeight = lineHeight,
+                          .colour = textColorOf(style),
+                          .background = backgroundColorOf(style),
+                          .flags = flags,
+                          .font = item->font()});
     return text;
 }
 

@@ -378,7 +378,7 @@ void FormatPass::layOutInlineBox(const TextSource& source, int room)
     inlineBox->resetRenderBox(); // of the notes in it
     PageSplitContext context(nullptr, _formatter.pageHeight, 0, false);
     int baseline = baselineWantedOf(inlineBox);
-    layoutBlockElement(context, inlineBox, 0, 0, room, 0, 0, _formatter.surroundings.direction, &baseline);
+    layoutBlockElement(context, inlineBox, {.width = room, .direction = _formatter.surroundings.direction}, &baseline);
     ldomRenderBoxAccess box(inlineBox);
     box.setBaselineOffset(baseline);
     box.setBoxFlag(kBoxLaidOut, true);

@@ -13,7 +13,7 @@ const Char32* getCodePageTable(int codePage);
 const Char32* getCodePageName(int codePage);
 
 // The way back, for string32ToCodePage(): 256 pages by the high byte of the character, each of 256 bytes or null.
-// Null unless the name means cp1251 or cp1252.
+// Null unless the name means cp1251 or cp1252. Nothing in the reader calls either.
 const uint8_t* const* findReverseCharsetTable(const Char32* name);
 
 // Books write "UTF-8", "Utf-8" and "utf-8": the names of encodings are compared without the case of ASCII letters.

@@ -43,8 +43,9 @@ void drawTexts(LVDrawBuf& buffer, const Rect& area, const String32& authors, con
         if (line.isEmpty() || !font)
             return;
         fonts.push_back(font);
-        textFormatterAddText(text.formatter(), font.get(), nullptr, line.data(), line.length(), kSourceColorNone,
-                             kSourceColorNone, LSRC_ALIGN_CENTER, font->fontHeight() * 18 / 16);
+        textFormatterAddText(
+            text.formatter(), line.view(),
+            {.lineHeight = font->fontHeight() * 18 / 16, .flags = LSRC_ALIGN_CENTER, .font = font.get()});
     };
     const int size = fontSizeFor(area.width());
     addLine(authors, size, kBoldWeight, false);

@@ -28,7 +28,7 @@ void LVDocView::drawScreenTo(LVDrawBuf& buffer, int y, int pageIndex, bool resiz
     buffer.setDitherImages(buffer.bitsPerPixel() < 8); // or few grays make blots of a photograph
     buffer.setSkipClippedGlyphs(true);
     paintBackground(buffer);
-    if (!_document || !_document->rootElement() || !_mainFont || !_headerFont)
+    if (!_document || !_document->rootElement() || !_mainFont || !_header.hasFont())
         return;
     if (isPageMode())
         drawPages(buffer, pageIndex == ScreenKey::kNone ? _pages.pageIndexAtY(y) : pageIndex);
@@ -69,21 +69,35 @@ void LVDocView::DrawDocument(LVDrawBuf& buffer, const PageEntry& page, const Rec
     if (!_selectionSpans.isEmpty())
         ZRLog::writeTrace("Entering DrawDocument() : %d ranges", _selectionSpans.count());
 
-    const Rect header = hasHeader() ? pageMarginsFor(page.index) : Rect();
-    const int top = pageRect.top + _margins.top + (_headerPosition == HeaderPosition::Top ? header.height() : 0);
+    const Rect header = _header.isShown() ? pageMarginsFor(page.index) : Rect();
+    const int top = pageRect.top + _margins.top + (_header.isAtTop() ? header.height() : 0);
     const Rect band{pageRect.left, top, pageRect.right, top + page.height};
     drawBand(buffer, band, page.start);
     drawFootnotes(buffer, page, band);
 
-    if (hasHeader()) { // last, since a picture behind the text fills the whole page
+    if (_header.isShown()) { // last, since a picture behind the text fills the whole page
         buffer.setClipRectangle(pageRect);
-        buffer.fillRectangle(_headerPosition == HeaderPosition::Top
-                                 ? Rect{pageRect.left, pageRect.top, pageRect.right, header.bottom}
-                                 : Rect{pageRect.left, header.top, pageRect.right, pageRect.bottom},
+        buffer.fillRectangle(_header.isAtTop() ? Rect{pageRect.left, pageRect.top, pageRect.right, header.bottom}
+                                               : Rect{pageRect.left, header.top, pageRect.right, pageRect.bottom},
                              _backgroundColor);
-        const uint32_t items = pagesOnScreen() == 2 ? spreadHeaderItems(_headerItems, page.index) : _headerItems;
-        paintHeaderLine(buffer, header, page.index, items, _pages.count());
+        const uint32_t items =
+            pagesOnScreen() == 2 ? spreadHeaderItems(_header.headerItems(), page.index) : _header.headerItems();
+        _header.paintHeaderLine(buffer, header, page.index, items, _pages.count());
     }
+}
+
+void LVDocView::drawPageHeader(LVDrawBuf& buffer, int pageIndex)
+{
+    if (!isPageIndex(pageIndex) || _pages[pageIndex].isCover() || !_header.isShown())
+        return;
+    const Rect header = pageMarginsFor(pageIndex);
+    Rect strip = header;
+    if (!_header.isAtTop())
+        strip.bottom = buffer.bufferHeight();
+    const DrawBufStateSaver saver(buffer);
+    buffer.setClipRectangle(strip);
+    buffer.fillRectangle(strip, _backgroundColor);
+    _header.paintHeaderLine(buffer, header, pageIndex, _header.headerItems(), _pages.count());
 }
 
 // The band includes the side margins, into which punctuation hangs.
@@ -93,9 +107,13 @@ void LVDocView::drawBand(LVDrawBuf& buffer, const Rect& band, int documentY)
         return;
     buffer.setClipRectangle(band);
     ldomHighlightSpanList bookmarks = bookmarkSpansIn(documentY, documentY + band.height());
-    drawDocumentNode(_document->rootElement(), buffer, band.left + _margins.left, band.top,
-                     band.width() - _margins.left - _margins.right, band.height(), 0, -documentY, _height,
-                     &_selectionSpans, &bookmarks);
+    drawDocumentNode(_document->rootElement(), buffer,
+                     {.bandTop = band.top,
+                      .bandHeight = band.height(),
+                      .origin = {band.left + _margins.left, band.top - documentY},
+                      .pageHeight = _height,
+                      .marks = &_selectionSpans,
+                      .bookmarks = &bookmarks});
 }
 
 void LVDocView::drawFootnotes(LVDrawBuf& buffer, const PageEntry& page, const Rect& textBand)
@@ -109,8 +127,13 @@ void LVDocView::drawFootnotes(LVDrawBuf& buffer, const PageEntry& page, const Re
     int y = top;
     for (const FootnoteFragment& fragment : page.footnotes) {
         buffer.setClipRectangle({textBand.left, y, textBand.right, y + fragment.height});
-        drawDocumentExcerpt(_document->rootElement(), buffer, textBand.left + _margins.left, y, fragment.height,
-                            -fragment.start, _height, &_selectionSpans);
+        drawDocumentNode(_document->rootElement(), buffer,
+                         {.bandTop = y,
+                          .bandHeight = fragment.height,
+                          .origin = {textBand.left + _margins.left, y - fragment.start},
+                          .pageHeight = _height,
+                          .marks = &_selectionSpans,
+                          .isExcerpt = true});
         y += fragment.height;
     }
 
@@ -127,9 +150,9 @@ void LVDocView::drawScroll(LVDrawBuf& buffer, int y)
 {
     if (!_pages.isEmpty() && _pages[0].isCover() && y < _pages[0].height)
         drawCoverTo(buffer, {_margins.left, _margins.top - y, _width - _margins.right, _height - _margins.bottom - y});
-    if (hasHeader()) {
+    if (_header.isShown()) {
         const int pageIndex = _pages.pageIndexAtY(y);
-        paintHeaderLine(buffer, pageMarginsFor(pageIndex), pageIndex, _headerItems, _pages.count());
+        _header.paintHeaderLine(buffer, pageMarginsFor(pageIndex), pageIndex, _header.headerItems(), _pages.count());
     }
     // A line on the edge is shown in two parts, of which a step by one screen skips neither.
     buffer.setSkipClippedGlyphs(false);

@@ -1,17 +1,18 @@
-// The strip above or below the text: a line of progress with the chapters on it; authors and title at the left; at the
-// right the clock, the position, the front light and the battery.
-#include "view/doc_view.h"
+#include "view/drawing/page_header.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
 #include <numeric>
+#include <utility>
 
 #include "core/doc_properties.h"
+#include "core/log.h"
 #include "core/setting_keys.h"
 #include "graphics/battery_state.h"
 #include "graphics/fonts/font_manager.h"
 #include "style/style_metrics.h"
+#include "view/doc_view.h"
 #include "view/history/position_texts.h"
 #include "view/page_texts.h"
 
@@ -88,33 +89,141 @@ void drawSun(LVDrawBuf& buffer, int x, int y, int size, bool isOn)
 
 } // namespace
 
-void LVDocView::drawPageHeader(LVDrawBuf& buffer, int pageIndex)
+ZRPropAccessor& PageHeader::settings() const
 {
-    if (!isPageIndex(pageIndex) || _pages[pageIndex].isCover() || !hasHeader())
-        return;
-    const Rect header = pageMarginsFor(pageIndex);
-    Rect strip = header;
-    if (_headerPosition == HeaderPosition::Bottom)
-        strip.bottom = buffer.bufferHeight();
-    const DrawBufStateSaver saver(buffer);
-    buffer.setClipRectangle(strip);
-    buffer.fillRectangle(strip, _backgroundColor);
-    paintHeaderLine(buffer, header, pageIndex, _headerItems, _pages.count());
+    return *_view.getViewProps();
 }
 
-void LVDocView::paintHeaderLine(LVDrawBuf& buffer, const Rect& area, int pageIndex, uint32_t items, int pageCount)
+// -- what it shows, and where -----------------------------------------------------------------------------------------
+
+void PageHeader::setStatusMode(const StatusMode& mode)
 {
-    if (area.isEmpty() || !_headerFont)
+    ZRLog::writeDebug("LVDocView::setStatusMode(%d, %s %s %s %s)", mode.line, mode.clock ? "clock" : "",
+                      mode.title ? "title" : "", mode.battery ? "battery" : "", mode.chapterMarks ? "marks" : "");
+    const std::pair<bool, uint32_t> switches[] = {
+        {mode.pageNumber, HeaderPageNumber},
+        {mode.pageCount, HeaderPageCount},
+        {mode.title, HeaderAuthors | HeaderTitle},
+        {mode.clock, HeaderClock},
+        {mode.battery, HeaderBattery},
+        {mode.chapterMarks, HeaderChapterMarks},
+        {mode.percent, HeaderPercent},
+        {mode.chapterRemains || settings().valueOf(Setting::kShowChapterRemains), HeaderChapterRemains},
+        {showsFrontLight(), HeaderFrontLight},
+    };
+    uint32_t items = 0;
+    for (const auto& [isOn, item] : switches)
+        items |= isOn ? item : 0;
+    show(mode.line == StatusMode::AtTop      ? HeaderPosition::Top
+         : mode.line == StatusMode::AtBottom ? HeaderPosition::Bottom
+                                             : HeaderPosition::None,
+         items);
+}
+
+void PageHeader::show(HeaderPosition position, uint32_t items)
+{
+    if (position == _position && items == _items)
+        return;
+    const int oldHeight = headerHeight();
+    _position = position;
+    _items = items;
+    if (headerHeight() == oldHeight)
+        _view.dropPageImageCache();
+    else
+        _view.requestRender();
+}
+
+void PageHeader::setHeaderFontSize(int size)
+{
+    if (std::exchange(_fontSize, size) == size)
+        return;
+    settings().putInt(Setting::kHeaderFontSize, size);
+    _view.requestRender();
+}
+
+void PageHeader::setStatusFontFace(const String8& faces)
+{
+    _fontFace = faces;
+    _view.requestRender();
+}
+
+void PageHeader::updateFont()
+{
+    const int weight = settings().valueOf(Setting::kHeaderEmbolden) ? kBoldWeight : kRegularWeight;
+    _font = globalFontManager->findOrCreateFont(_fontSize, weight, false, GenericFontFamily::SansSerif, _fontFace);
+}
+
+int PageHeader::headerHeight() const
+{
+    if (!isShown() || !_font)
+        return 0;
+    const int iconHeight = _batteryIcons.empty() ? 0 : _batteryIcons[0]->imageHeight();
+    const int chapterTicks = markHeight(); // in a strip of their own, clear of the descenders
+    return kInset + std::max(_font->fontHeight(), iconHeight + 2) + chapterTicks;
+}
+
+Rect PageHeader::areaOn(Rect page) const
+{
+    if (_position == HeaderPosition::Top) {
+        page.bottom = page.top + headerHeight();
+        page.top += kInset;
+    } else if (_position == HeaderPosition::Bottom) {
+        page.top = page.bottom - headerHeight();
+        page.bottom -= kInset;
+    }
+    const int inset = settings().valueOf(Setting::kRoundedCorners) + kInset;
+    page.left += inset;
+    page.right -= inset;
+    return page;
+}
+
+// -- what the device reports ------------------------------------------------------------------------------------------
+
+bool PageHeader::updateBatteryState(int state, int chargingConnection, int level)
+{
+    if (state == _batteryState && chargingConnection == _batteryConnection && level == _batteryLevel)
+        return false;
+    ZRLog::writeInfo("New battery state: %d; chargingConn: %d; chargeLevel: %d", state, chargingConnection, level);
+    _batteryState = state;
+    _batteryConnection = chargingConnection;
+    _batteryLevel = level;
+    _view.repaintHeader();
+    return true;
+}
+
+bool PageHeader::setFrontLightState(int state, int brightness, int temperature)
+{
+    const auto percent = [](int value) { return value >= 0 && value <= 100 ? value : -1; };
+    const FrontLightStatus status{std::clamp(state, -1, 1), state == 0 ? 0 : percent(brightness), percent(temperature)};
+    if (std::exchange(_frontLight, status) == status)
+        return false;
+    if (showsFrontLight())
+        _view.repaintHeader();
+    return true;
+}
+
+bool PageHeader::showsFrontLight() const
+{
+    return settings().valueOf(Setting::kShowFrontLight) || settings().valueOf(Setting::kShowBrightness) ||
+           settings().valueOf(Setting::kShowTemperature);
+}
+
+// -- painting
+// -----------------------------------------------------------------------------------------------------------
+
+void PageHeader::paintHeaderLine(LVDrawBuf& buffer, const Rect& area, int pageIndex, uint32_t items, int pageCount)
+{
+    if (area.isEmpty() || !_font)
         return;
     const DrawBufStateSaver saver(buffer);
     buffer.setClipRectangle(area);
-    buffer.setForeground(_headerColor == kNoHeaderColor ? _textColor : _headerColor);
+    buffer.setForeground(_color);
 
-    const bool isAtTop = _headerPosition != HeaderPosition::Bottom;
+    const bool isAtTop = _position != HeaderPosition::Bottom;
     const int lineY = isAtTop ? area.bottom - (markHeight() + 1) / 2 : area.top + markHeight() / 2;
     paintProgressLine(buffer, area, lineY, pageIndex, items);
 
-    const int textSlack = area.height() - markHeight() - _headerFont->fontHeight();
+    const int textSlack = area.height() - markHeight() - _font->fontHeight();
     const int textTop = area.top + (isAtTop ? 0 : markHeight()) + textSlack / 2;
     const int gap = area.height() / 2;
     Rect room = area; // what the items on the right leave free
@@ -123,28 +232,28 @@ void LVDocView::paintHeaderLine(LVDrawBuf& buffer, const Rect& area, int pageInd
     if (const int width = items & HeaderFrontLight ? paintFrontLightStatus(buffer, room, textTop) : 0)
         room.right -= width + gap;
     if (const String32 position = headerPositionText(pageIndex, items, pageCount); !position.isEmpty())
-        room.right = drawTextEndingAt(buffer, *_headerFont, position, room.right, textTop) - gap;
+        room.right = drawTextEndingAt(buffer, *_font, position, room.right, textTop) - gap;
     if (items & HeaderClock)
-        room.right = drawTextEndingAt(buffer, *_headerFont, formatClockText(), room.right - 2, textTop) - gap;
+        room.right = drawTextEndingAt(buffer, *_font, formatClockText(), room.right - 2, textTop) - gap;
     paintHeaderTitle(buffer, room, textTop, pageIndex, items);
 }
 
 // -- progress ---------------------------------------------------------------------------------------------------------
 
 // Thick as far as the book is read, with a gap at each chapter; thin behind that, with a tick at each.
-void LVDocView::paintProgressLine(LVDrawBuf& buffer, const Rect& area, int y, int pageIndex, uint32_t items)
+void PageHeader::paintProgressLine(LVDrawBuf& buffer, const Rect& area, int y, int pageIndex, uint32_t items)
 {
     const auto stroke = [&](int left, int right, int height) {
         buffer.fillRectangle({left, y - height / 2, right, y + height / 2 + 1}, buffer.textColor());
     };
-    const bool isLeftOfSpread = pagesOnScreen() == 2 && pageIndex % 2 == 0;
+    const bool isLeftOfSpread = _view.pagesOnScreen() == 2 && pageIndex % 2 == 0;
     if (isLeftOfSpread)
         return stroke(area.left, area.right, thinLine());
 
-    const int readEnd = area.left + area.width() * positionPercent() / kWholeBook;
+    const int readEnd = area.left + area.width() * _view.positionPercent() / kWholeBook;
     int x = area.left;
     if (items & HeaderChapterMarks) {
-        for (const int mark : getChapterMarks(area.width() / kPixelsPerMark, kMarkedLevels)) {
+        for (const int mark : _view.getChapterMarks(area.width() / kPixelsPerMark, kMarkedLevels)) {
             const int markX = area.left + (area.width() - 1) * mark / kWholeBook;
             if (markX >= readEnd) {
                 stroke(markX, markX + thinLine(), markHeight());
@@ -160,10 +269,10 @@ void LVDocView::paintProgressLine(LVDrawBuf& buffer, const Rect& area, int y, in
 
 // -- texts ------------------------------------------------------------------------------------------------------------
 
-String32 LVDocView::headerPositionText(int pageIndex, uint32_t items, int pageCount)
+String32 PageHeader::headerPositionText(int pageIndex, uint32_t items, int pageCount)
 {
     if (items & HeaderPageCount && items & HeaderChapterRemains)
-        return formatPageNumberText(*this, pageIndex, pageCount, true);
+        return formatPageNumberText(_view, pageIndex, pageCount, true);
     String32 text;
     const auto add = [&](const Char32* separator, const String32& part) {
         text += text.isEmpty() ? part : String32(separator) + part;
@@ -175,36 +284,36 @@ String32 LVDocView::headerPositionText(int pageIndex, uint32_t items, int pageCo
     if (items & HeaderPageCount)
         add(U" / ", String32::fromInt(pageCount));
     if (items & HeaderPercent)
-        add(U"  ", String32(formatBookPercent(positionPercent(), ',').data()));
+        add(U"  ", String32(formatBookPercent(_view.positionPercent(), ',').data()));
     if (items & HeaderBattery && _batteryState != BatteryUnknown && showsBatteryAsText())
         text += batteryText(_batteryLevel, _batteryState == BatteryCharging);
     return text;
 }
 
 // Where there is no room for both, the pages take turns in showing the authors and the title.
-void LVDocView::paintHeaderTitle(LVDrawBuf& buffer, const Rect& area, int textTop, int pageIndex, uint32_t items)
+void PageHeader::paintHeaderTitle(LVDrawBuf& buffer, const Rect& area, int textTop, int pageIndex, uint32_t items)
 {
     constexpr int kRightGap = 10;
-    const String32 authors = items & HeaderAuthors ? bookAuthors() : String32();
-    String32 title = items & HeaderTitle ? bookTitle() : String32();
+    const String32 authors = items & HeaderAuthors ? _view.bookAuthors() : String32();
+    String32 title = items & HeaderTitle ? _view.bookTitle() : String32();
     if (items & HeaderTitle && title.isEmpty() && authors.isEmpty())
-        title = _docProps->textOr(DocProperty::kFileName, "");
+        title = _view.docProps()->textOr(DocProperty::kFileName, "");
 
     const int room = area.width() - kRightGap;
     String32 text = authors.isEmpty() || title.isEmpty() ? authors + title : authors + U".  " + title;
-    if (_headerFont->textWidth(text) >= room && !authors.isEmpty() && !title.isEmpty())
+    if (_font->textWidth(text) >= room && !authors.isEmpty() && !title.isEmpty())
         text = pageIndex % 2 ? title : authors;
-    text = fitTextWithEllipsis(text, *_headerFont, room);
-    _headerFont->drawText(buffer, area.left, textTop, text.data(), text.length(), ' ');
+    text = fitTextWithEllipsis(text, *_font, room);
+    _font->drawText(buffer, area.left, textTop, text.data(), text.length(), ' ');
 }
 
-String32 LVDocView::formatClockText() const
+String32 PageHeader::formatClockText() const
 {
     const time_t now = time(nullptr);
     tm local{};
     localtime_r(&now, &local);
     char text[32];
-    if (_props->valueOf(Setting::kClock12Hours))
+    if (settings().valueOf(Setting::kClock12Hours))
         snprintf(text, sizeof text, "%d:%02d", local.tm_hour > 12 ? local.tm_hour - 12 : local.tm_hour, local.tm_min);
     else
         snprintf(text, sizeof text, "%02d:%02d", local.tm_hour, local.tm_min);
@@ -213,17 +322,17 @@ String32 LVDocView::formatClockText() const
 
 // -- the battery ------------------------------------------------------------------------------------------------------
 
-bool LVDocView::showsBatteryAsText() const
+bool PageHeader::showsBatteryAsText() const
 {
-    return _props->valueOf(Setting::kBatteryPercent) || _batteryIcons.size() < kFewestBatteryIcons;
+    return settings().valueOf(Setting::kBatteryPercent) || _batteryIcons.size() < kFewestBatteryIcons;
 }
 
 // Gives the icon's left edge.
-int LVDocView::paintHeaderBattery(LVDrawBuf& buffer, const Rect& area, int lineY)
+int PageHeader::paintHeaderBattery(LVDrawBuf& buffer, const Rect& area, int lineY)
 {
     const LVImageSource& icon = *_batteryIcons[0];
     Rect place{area.right - 4 - icon.imageWidth(), area.top, area.right - 2, area.bottom};
-    if (_headerPosition == HeaderPosition::Bottom)
+    if (_position == HeaderPosition::Bottom)
         place.top = std::min(lineY + thinLine() + 1, place.bottom - icon.imageHeight());
     else
         place.bottom = std::max(area.bottom - markHeight(), place.top + icon.imageHeight());
@@ -231,7 +340,7 @@ int LVDocView::paintHeaderBattery(LVDrawBuf& buffer, const Rect& area, int lineY
     return place.left;
 }
 
-void LVDocView::paintBatteryIcon(LVDrawBuf& buffer, const Rect& area)
+void PageHeader::paintBatteryIcon(LVDrawBuf& buffer, const Rect& area)
 {
     if (_batteryState == BatteryUnknown)
         return;
@@ -240,7 +349,7 @@ void LVDocView::paintBatteryIcon(LVDrawBuf& buffer, const Rect& area)
     if (icons.size() >= 2 && showsBatteryAsText()) {
         icons = {icons.front(), icons.back()};
         levelFont = globalFontManager->findOrCreateFont(icons[0]->imageHeight() - 1, 900, false,
-                                                        GenericFontFamily::SansSerif, _headerFontFace);
+                                                        GenericFontFamily::SansSerif, _fontFace);
     } else if (icons.size() >= 2) {
         icons.pop_back();
     }
@@ -250,11 +359,11 @@ void LVDocView::paintBatteryIcon(LVDrawBuf& buffer, const Rect& area)
 
 // -- the front light --------------------------------------------------------------------------------------------------
 
-String32 LVDocView::frontLightText() const
+String32 PageHeader::frontLightText() const
 {
     String32 text;
     const auto add = [&](const SwitchSetting& isShown, const Char32* label, int percent) {
-        if (_frontLight.state >= 0 && percent >= 0 && _props->valueOf(isShown))
+        if (_frontLight.state >= 0 && percent >= 0 && settings().valueOf(isShown))
             text += String32(text.isEmpty() ? U"" : U" ") + label + String32::fromInt(percent) + U"%";
     };
     add(Setting::kShowBrightness, U"B:", _frontLight.brightness);
@@ -263,19 +372,19 @@ String32 LVDocView::frontLightText() const
 }
 
 // Gives the width that it has taken: a third of the area at most, of which the text gives way first.
-int LVDocView::paintFrontLightStatus(LVDrawBuf& buffer, const Rect& area, int textTop)
+int PageHeader::paintFrontLightStatus(LVDrawBuf& buffer, const Rect& area, int textTop)
 {
     const int room = area.width() / 3;
-    const int iconSize = _props->valueOf(Setting::kShowFrontLight) ? _headerFont->fontBaseline() : 0;
+    const int iconSize = settings().valueOf(Setting::kShowFrontLight) ? _font->fontBaseline() : 0;
     if (_frontLight.state < 0 || iconSize > room)
         return 0;
 
     const String32 text = frontLightText();
-    int width = iconSize + iconSize / 4 + _headerFont->textWidth(text);
+    int width = iconSize + iconSize / 4 + _font->textWidth(text);
     if (text.isEmpty() || width > room)
         width = iconSize;
     else
-        drawTextEndingAt(buffer, *_headerFont, text, area.right, textTop);
+        drawTextEndingAt(buffer, *_font, text, area.right, textTop);
     drawSun(buffer, area.right - width, textTop, iconSize, _frontLight.state > 0);
     return width;
 }

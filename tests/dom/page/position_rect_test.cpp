@@ -84,7 +84,7 @@ TEST_P(Geometry, APointLeadsToTheNearestPlaceBetweenCharacters)
 {
     const struct {
         Point point;
-        int direction;
+        PointDirection direction;
         ldomXPointerBase position;
     } cases[] = {
         {{54, 10}, kPointExact, at("b", 0, 0)},
@@ -219,13 +219,13 @@ TEST(PointSearch, FindsTheNeighboursOfAPointAmongManyBlocksInAnyOrderOfAsking)
     StyledDocument book(markup, "p { margin-bottom: 10px }");
     book.layOut();
 
-    const auto indexAt = [&](int y, int direction) {
+    const auto indexAt = [&](int y, PointDirection direction) {
         return book->rootElement()->elementAtPoint({5, y}, direction)->indexInParent();
     };
     for (const int index : {0, 1, 2, 50, 49, 98, 3, 70, 86}) {
-        EXPECT_EQ(indexAt(index * kPitch, 1), index);
-        EXPECT_EQ(indexAt(index * kPitch + 19, -1), index);
-        EXPECT_EQ(indexAt(index * kPitch + 20, 1), index + 1);
-        EXPECT_EQ(indexAt(index * kPitch + 29, -1), index);
+        EXPECT_EQ(indexAt(index * kPitch, kPointForward), index);
+        EXPECT_EQ(indexAt(index * kPitch + 19, kPointBackward), index);
+        EXPECT_EQ(indexAt(index * kPitch + 20, kPointForward), index + 1);
+        EXPECT_EQ(indexAt(index * kPitch + 29, kPointBackward), index);
     }
 }

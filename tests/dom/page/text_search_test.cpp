@@ -52,9 +52,8 @@ TEST(TextSearch, FindsAPatternWithinVisibleTextNodes)
         const StyledDocument book(test.html);
         ldomWordRefList hits;
         hits.add({});
-        const bool found =
-            ldomXRange(book.body(), true)
-                .scanForPattern(text32(test.pattern), test.anyCase, test.reverse, hits, test.maxCount, 0);
+        const bool found = ldomXRange(book.body(), true)
+                               .scanForPattern({text32(test.pattern), test.anyCase, test.reverse, test.maxCount}, hits);
         EXPECT_EQ(told(hits), test.hits) << test.html;
         EXPECT_EQ(found, !hits.isEmpty());
     }
@@ -68,7 +67,7 @@ protected:
     std::string find(bool reverse, int minY, int maxY, int maxHeight = 0, int measureFromY = -1)
     {
         ldomWordRefList hits;
-        book->findText(U"x", false, reverse, minY, maxY, hits, kAll, maxHeight, measureFromY);
+        book->findText({U"x", false, reverse, kAll, maxHeight, measureFromY}, minY, maxY, hits);
         return told(hits);
     }
 
@@ -90,7 +89,7 @@ TEST_F(TextSearchOnPages, StopsWhenTheHitsWouldSpreadTooFar)
     EXPECT_EQ(find(kBackward, 0, 0, 20), "5:0-1 4:0-1");
 
     ldomWordRefList hits;
-    ldomXRange(book.body(), true).scanForPattern(U"x", false, kForward, hits, kAll, 60, -1, true);
+    ldomXRange(book.body(), true).scanForPattern({U"x", false, kForward, kAll, 60}, hits, true);
     EXPECT_EQ(told(hits), "0:0-1 1:0-1");
 }
 

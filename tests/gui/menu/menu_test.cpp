@@ -16,7 +16,7 @@ protected:
     std::unique_ptr<ZRMenu> makeMenu(ZRMenu* parent, const Char32* skin, const char* key = nullptr)
     {
         std::unique_ptr<ZRMenu> menu(
-            new ZRMenu(&wm, parent, kMenuId, U"Menu", nullptr, {}, {}, {}, key ? props : nullptr, key));
+            new ZRMenu(&wm, parent, kMenuId, U"Menu", {.props = key ? props : nullptr, .propName = key}));
         menu->setSkinName(skin);
         menu->setAccelerators(wm.getAccTables().find("menu"));
         return menu;

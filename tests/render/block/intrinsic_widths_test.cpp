@@ -13,7 +13,7 @@ std::pair<int, int> widthsOf(const LaidOut& page, uint32_t flags = BRF_FULL_FEAT
 {
     int maxWidth = -1;
     int minWidth = -1;
-    measureIntrinsicWidths(page.byId("a"), maxWidth, minWidth, 0, false, flags);
+    measureIntrinsicWidths(page.byId("a"), maxWidth, minWidth, {}, false, flags);
     return {minWidth, maxWidth};
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "dom/page/hit_test.h"
 #include "dom/tree/node.h"
 #include "dom/tree/render_box.h"
 #include "support/styled_document.h"
@@ -11,7 +12,7 @@ std::vector<const ldomNode*> hitsAllOver(ldomNode* body)
     const Rect box = ldomRenderBoxAccess(body).getBoxRect();
     std::vector<const ldomNode*> hits;
     for (int y = box.top - 1; y <= box.bottom; y += 3) {
-        for (const int direction : {0, 1, -1}) {
+        for (const PointDirection direction : {kPointExact, kPointForward, kPointBackward}) {
             for (const int x : {box.left, box.left + 50})
                 hits.push_back(body->elementAtPoint({x, y}, direction));
         }

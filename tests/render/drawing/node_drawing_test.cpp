@@ -40,8 +40,12 @@ public:
     std::string draw(int start = 0, const ldomHighlightSpanList* marks = nullptr)
     {
         const Rect band = buffer.clipRect();
-        drawDocumentNode(book->rootElement(), buffer, 0, band.top, band.width(), band.height(), 0, -start, kPageHeight,
-                         marks, nullptr);
+        drawDocumentNode(book->rootElement(), buffer,
+                         {.bandTop = band.top,
+                          .bandHeight = band.height(),
+                          .origin = {0, band.top - start},
+                          .pageHeight = kPageHeight,
+                          .marks = marks});
         return pictureOf(buffer);
     }
 
@@ -215,7 +219,8 @@ TEST(NodeBackground, OfTheBodyCoversThePageButNotForAFootnote)
 {
     TinyPage page("<div></div>", "div { height: 9px } body { " + kTile + "}", 2, 3);
     page.buffer.setClipRectangle({0, 1, 2, 2});
-    drawDocumentExcerpt(page.book->rootElement(), page.buffer, 0, 1, 1, -4, kPageHeight, nullptr);
+    drawDocumentNode(page.book->rootElement(), page.buffer,
+                     {.bandTop = 1, .bandHeight = 1, .origin = {0, -3}, .pageHeight = kPageHeight, .isExcerpt = true});
     EXPECT_EQ(pictureOf(page.buffer), "  \n::\n  \n");
     EXPECT_EQ(page.draw(), "#:\n::\n#:\n");
     EXPECT_EQ(page.buffer.clipRect(), (Rect{0, 1, 2, 2}));

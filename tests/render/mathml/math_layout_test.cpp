@@ -26,7 +26,7 @@ public:
         FixedFont::takeDrawnTexts(); // those of measuring ink
         _page.clearTo(0xFFFFFF);
         _page.setForeground(0);
-        drawDocumentNode(_book->rootElement(), _page, 0, 0, 400, 200, 0, 0, 200, nullptr, nullptr);
+        drawDocumentNode(_book->rootElement(), _page, {.bandHeight = 200, .pageHeight = 200});
         _texts = FixedFont::takeDrawnTexts();
     }
 

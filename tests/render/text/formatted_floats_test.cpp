@@ -175,7 +175,7 @@ TEST(PicturesInText, AreScaledToTheirRoom)
             {.zoomInInline = kNone, .zoomInBlock = each.options, .zoomOutInline = {}, .zoomOutBlock = {}});
         text.addObject(each.flags, 20, 0, 0, book.byId("i"), nullptr);
         if (each.flags)
-            textFormatterAddText(text.formatter(), book.fonts().font().get(), nullptr, U"a", 1, 0, 0, 0, 20);
+            textFormatterAddText(text.formatter(), U"a", {.lineHeight = 20, .font = book.fonts().font().get()});
         text.format(600, 800);
         EXPECT_EQ((Point{text.sources()[0].width, text.sources()[0].height}), each.scaled) << &each - cases;
     }

@@ -130,7 +130,7 @@ TEST_F(LineBreaking, GoesOnPastCharactersThatTheFontCannotMeasure)
             return 0;
         }
     } broken;
-    textFormatterAddText(text->formatter(), &broken, nullptr, U"abc", 0, 0, 0, LSRC_ALIGN_LEFT, 20);
+    textFormatterAddText(text->formatter(), U"abc", {.lineHeight = 20, .flags = LSRC_ALIGN_LEFT, .font = &broken});
     EXPECT_EQ(format(100), Lines{"abc"});
 }
 
@@ -230,7 +230,7 @@ TEST_F(RandomText, LinesOnlyGivesTheSameLinesAndNoLetterIsLost)
     for (int round = 0; round < 5000; ++round) {
         fill();
         const int width = below(250);
-        text->format(width, 1000, 0, 10, 10, true);
+        text->format(width, 1000, {}, 10, 10, true);
         const Numbers full = whatLayoutReads();
         const Lines fullLines = linesOf(*text);
 
@@ -241,7 +241,7 @@ TEST_F(RandomText, LinesOnlyGivesTheSameLinesAndNoLetterIsLost)
         ASSERT_EQ(lettersOf(shown), lettersOf({all.begin(), all.end()})) << round;
 
         text->formatter()->skipAlignment = true;
-        text->format(width, 1000, 0, 10, 10, true);
+        text->format(width, 1000, {}, 10, 10, true);
         ASSERT_EQ(whatLayoutReads(), full) << round;
         ASSERT_FALSE(text->formatter()->reusable);
         text->completeLines();

@@ -4,7 +4,7 @@ namespace {
 
 class LineBuilding : public TextFixture {
 protected:
-    void formatHanging(int width, int overflow) { text->format(width, 1000, 0, overflow, overflow, true); }
+    void formatHanging(int width, int overflow) { text->format(width, 1000, {}, overflow, overflow, true); }
     const FormattedLine& line(size_t index = 0) const { return text->lines()[index]; }
     const FormattedWord& word(size_t index) const { return text->words(line())[index]; }
 };

@@ -87,14 +87,20 @@ protected:
     void add(std::string_view chars, uint32_t flags = 0) { add(chars, flags, Look()); }
     void add(std::string_view chars, uint32_t flags, const Look& look)
     {
-        const String32 wide = text32(chars);
-        textFormatterAddText(text->formatter(), fonts.font(look.size).get(), nullptr, wide.data(), wide.length(),
-                             look.color, look.background, flags, look.lineHeight ? look.lineHeight : look.size,
-                             look.verticalOffset, look.indent);
+        textFormatterAddText(text->formatter(), text32(chars).view(),
+                             {.indent = look.indent,
+                              .verticalOffset = look.verticalOffset,
+                              .lineHeight = look.lineHeight ? look.lineHeight : look.size,
+                              .colour = look.color,
+                              .background = look.background,
+                              .flags = flags,
+                              .font = fonts.font(look.size).get()});
     }
     void addImage(int width, int height, uint32_t flags = 0, int verticalOffset = 0)
     {
-        textFormatterAddObject(text->formatter(), width, height, flags, 20, verticalOffset, 0, nullptr, nullptr);
+        textFormatterAddObject(
+            text->formatter(),
+            {.verticalOffset = verticalOffset, .lineHeight = 20, .flags = flags, .width = width, .height = height});
     }
 
     Lines format(int width)

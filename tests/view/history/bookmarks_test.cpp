@@ -65,7 +65,7 @@ TEST_F(Bookmarks, AreHeadedByTheTitlesThatThereAre)
 
 TEST_F(Bookmarks, ACitationIsMarkedOnItsPageAndFoundByATap)
 {
-    view.setHeaderItems(0);
+    view.header().setHeaderItems(0);
     view.goLink(U"#c3");
     const std::string plain = pixels();
     ZRHistoryBookmark* citation = citeSentence({});
