@@ -12,6 +12,7 @@
 #include "dom/cache/style_block.h"
 #include "dom/document.h"
 #include "dom/tree/chunk_packing.h"
+#include "dom/tree/text_packing.h"
 #include "harness.h"
 #include "render/pages/page_list.h"
 #include "style/style_tables.h"
@@ -95,10 +96,15 @@ void useAsChunk(const uint8_t* data, size_t size)
     std::vector<uint8_t> chunk(size * kUnit);
     for (size_t chunkSize = chunk.size(); chunkSize >= kUnit; chunkSize = chunkSize / 2 / kUnit * kUnit)
         (void)unpackChunk(bytes, std::span(chunk).first(chunkSize));
+    for (size_t chunkSize = chunk.size(); chunkSize > 0; chunkSize /= 2)
+        (void)unpackTexts(bytes, std::span(chunk).first(chunkSize));
 
     const std::span whole = bytes.first(size / kUnit * kUnit);
     chunk.assign(whole.size(), 0xAA);
     if (!unpackChunk(packChunk(whole), chunk) || !std::ranges::equal(chunk, whole))
+        std::abort();
+    chunk.assign(size, 0xAA);
+    if (!unpackTexts(packTexts(bytes), chunk) || !std::ranges::equal(chunk, bytes))
         std::abort();
 }
 

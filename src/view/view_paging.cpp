@@ -253,7 +253,7 @@ ldomXPointerBase LVDocView::firstPositionOn(const PageEntry& page)
     ldomXPointerBase later;
     if (const ldomXPointerBase first = firstPositionOnRows({page.start, page.end()}, &later); first.isSet()) {
         // After the next layout the blank lines here may end the page before.
-        const ldomXPointerBase content = firstContentFrom(first);
+        const ldomXPointerBase content = firstContentFrom(first, page.end());
         const int contentTop = content.screenPoint().y;
         return contentTop >= first.screenPoint().y && contentTop < page.end() ? content : first;
     }

@@ -34,11 +34,13 @@ int shownTopOf(const ldomXPointerBase& position)
     return -1;
 }
 
-ldomXPointerBase firstContentFrom(const ldomXPointerBase& position)
+ldomXPointerBase firstContentFrom(const ldomXPointerBase& position, int bottom)
 {
     ldomXPointerEx place(position);
     while (place.isSet() && !(stepToContent(place) && place.isVisible())) {
         if (!place.stepToFirstChild() && !place.stepPastSubtree())
+            return {};
+        if (Rect block; computeBlockRect(place, block) && block.top >= bottom)
             return {};
     }
     return place;

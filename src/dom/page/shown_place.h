@@ -12,5 +12,5 @@ bool computeBlockRect(const ldomXPointerBase& position, Rect& rect);
 int shownTopOf(const ldomXPointerBase& position);
 
 // The first character or picture of the book from there on: no blank, and nothing that only the stylesheet adds.
-// Unset when there is none.
-ldomXPointerBase firstContentFrom(const ldomXPointerBase& position);
+// Unset when the paragraphs that begin above `bottom` have none: a book may go on with millions of blank lines.
+ldomXPointerBase firstContentFrom(const ldomXPointerBase& position, int bottom);

@@ -79,12 +79,19 @@ void ZRHistoryEntry::takeOver(const ZRHistoryEntry& other, int64_t since, bool k
         way->shortcut = std::max(firstFreeShortcut(), 0);
         bookmarks.insert(0, way);
     }
-    const auto isHere = [this](const ZRHistoryBookmark& mark) {
-        return std::ranges::any_of(bookmarks, [&](const ZRHistoryBookmark* own) { return *own == mark; });
+    const auto isHere = [this](ZRHistoryBookmark mark) {
+        return std::ranges::any_of(bookmarks, [&](const ZRHistoryBookmark* own) {
+            mark.shortcut = own->shortcut; // it may have got another number here
+            return *own == mark;
+        });
     };
     for (const ZRHistoryBookmark* mark : other.bookmarks) {
-        if (mark->timestamp >= since && !isHere(*mark)) // an older one was deleted here
-            bookmarks.add(new ZRHistoryBookmark(*mark));
+        if (mark->timestamp < since || isHere(*mark)) // an older one was deleted here
+            continue;
+        auto* taken = new ZRHistoryBookmark(*mark);
+        if (taken->shortcut != 0 && findShortcutBookmark(taken->shortcut)) // a number leads to one place only
+            taken->shortcut = std::max(firstFreeShortcut(), 0);
+        bookmarks.add(taken);
     }
 }
 

@@ -209,7 +209,8 @@ const std::vector<LVDocView::MarkedRange>& LVDocView::markedRanges()
     if (_markedRanges)
         return *_markedRanges;
     _markedRanges.emplace();
-    const ZRHistoryEntry* entry = hasOpenDocument() ? _history.getRecord(fileName(), fileSize()) : nullptr;
+    const ZRHistoryEntry* entry =
+        hasOpenDocument() ? _history.getRecord(fileName(), fileSize(), _book.checkSum()) : nullptr;
     if (!entry || !_highlightsBookmarks)
         return *_markedRanges;
     for (const ZRHistoryBookmark* bookmark : entry->bookmarks) {

@@ -156,6 +156,44 @@ TEST_F(Bookmarks, ABookDoesNotInheritThoseOfAnotherOfItsSize)
     EXPECT_EQ(view.currentPageIndex(), 9);
 }
 
+TEST_F(Bookmarks, AnotherBookOfTheSameNameAndSizeDoesNotShowTheCitations)
+{
+    view.setHeaderItems(0);
+    view.goLink(U"#c3");
+    const std::string plain = pixels();
+    citeSentence({});
+    std::string another = novel();
+    another.replace(another.find("Tides"), 5, "Tales");
+    std::filesystem::create_directory(folder.file("in"));
+    ASSERT_TRUE(open("in/tides.fb2", another));
+    view.restorePosition();
+    view.goLink(U"#c3");
+    EXPECT_TRUE(pixels() == plain);
+}
+
+TEST_F(Bookmarks, AMarkOfAnotherReaderGetsAFreeNumber)
+{
+    ZRFileHist histories[2];
+    for (ZRFileHist& history : histories) {
+        auto* mark = new ZRHistoryBookmark;
+        mark->kind = BookmarkKind::Position;
+        mark->shortcut = 1;
+        mark->timestamp = 100;
+        mark->startText = &history == histories ? U"/here" : U"/there";
+        history.savePosition(U"/b/tides.fb2", 1000, {}, {}, {}, {})->bookmarks.add(mark);
+    }
+    const std::string written = fileOf(histories[1]);
+    for (int save = 0; save < 2; ++save) {
+        ZRFileHist other;
+        ASSERT_TRUE(other.readFromStream(streamOf(written)));
+        histories[0].takeOver(std::move(other), 50);
+    }
+    const ZRHistoryEntry& book = *histories[0].entries()[0];
+    ASSERT_EQ(book.bookmarks.count(), 2);
+    EXPECT_EQ(utf8(book.findShortcutBookmark(1)->startText), "/here");
+    EXPECT_EQ(utf8(book.findShortcutBookmark(2)->startText), "/there");
+}
+
 TEST_F(Bookmarks, AnEntryWithoutACheckSumFollowsOnlyABookWithATitle)
 {
     ZRFileHist history;
