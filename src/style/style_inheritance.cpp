@@ -60,35 +60,6 @@ FontWeight resolveFontWeight(FontWeight weight, FontWeight parent)
     }
 }
 
-StyleLength resolveFontSize(StyleLength size, StyleLength parent)
-{
-    if (isOpen(size) || size.isColor())
-        return parent;
-    if (!dependsOnFontSize(size))
-        return size;
-    const int parentsPerUnit = size.isPercent() ? 100 : size.unit == StyleLengthUnit::em ? 1 : 2;
-    const int64_t value = int64_t(size.value) * parent.value / (parentsPerUnit * StyleLength::kOne);
-    return {parent.unit, int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX))};
-}
-
-void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont)
-{
-    if (style.fontFamily == GenericFontFamily::Any) {
-        style.fontFamily = parent.fontFamily;
-        style.fontName = parentFont.typefaceName();
-    }
-    style.fontFeatures = {StyleLengthUnit::unspecified, style.fontFeatures.value | parent.fontFeatures.value};
-    style.fontWeight = resolveFontWeight(style.fontWeight, parent.fontWeight);
-    style.fontSize = resolveFontSize(style.fontSize, parent.fontSize);
-}
-
-void inheritHints(StyleRecord& style, const StyleRecord& parent)
-{
-    constexpr int32_t kInheritedHints = kHintStrutConfined | kHintFitGlyphs;
-    if (!style.hasHint(kHintNone))
-        style.zrHint = {StyleLengthUnit::unspecified, style.zrHint.value | (parent.zrHint.value & kInheritedHints)};
-}
-
 // How many thousandths of a CSS pixel there are in an absolute unit; 0 for others.
 int64_t milliPixelsIn(StyleLengthUnit unit)
 {
@@ -110,11 +81,51 @@ int64_t milliPixelsIn(StyleLengthUnit unit)
     }
 }
 
+constexpr int64_t kBrowserFontSize = 16 * 1000; // in the same thousandths
+
+// A page whose "html" asks for "16px" wants a browser's usual letters: here those that the reader chose.
+StyleLength fitFontSizeOfPage(StyleLength size, const ldomNode* node)
+{
+    const bool isPage = node->nameId() == ElementId::html || node->nameId() == ElementId::DocFragment;
+    const int64_t milliPixels = isPage ? milliPixelsIn(size.unit) : 0;
+    if (milliPixels == 0)
+        return size;
+    return {StyleLengthUnit::em, clampPixels((size.value * milliPixels + kBrowserFontSize / 2) / kBrowserFontSize)};
+}
+
+StyleLength resolveFontSize(StyleLength size, StyleLength parent)
+{
+    if (isOpen(size) || size.isColor())
+        return parent;
+    if (!dependsOnFontSize(size))
+        return size;
+    const int parentsPerUnit = size.isPercent() ? 100 : size.unit == StyleLengthUnit::em ? 1 : 2;
+    const int64_t value = int64_t(size.value) * parent.value / (parentsPerUnit * StyleLength::kOne);
+    return {parent.unit, int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX))};
+}
+
+void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, const ldomNode* node)
+{
+    if (style.fontFamily == GenericFontFamily::Any) {
+        style.fontFamily = parent.fontFamily;
+        style.fontName = parentFont.typefaceName();
+    }
+    style.fontFeatures = {StyleLengthUnit::unspecified, style.fontFeatures.value | parent.fontFeatures.value};
+    style.fontWeight = resolveFontWeight(style.fontWeight, parent.fontWeight);
+    style.fontSize = resolveFontSize(fitFontSizeOfPage(style.fontSize, node), parent.fontSize);
+}
+
+void inheritHints(StyleRecord& style, const StyleRecord& parent)
+{
+    constexpr int32_t kInheritedHints = kHintStrutConfined | kHintFitGlyphs;
+    if (!style.hasHint(kHintNone))
+        style.zrHint = {StyleLengthUnit::unspecified, style.zrHint.value | (parent.zrHint.value & kInheritedHints)};
+}
+
 // A height of "20px" is meant for the letters of a browser, of 16px. Where the reader chooses their size, it grows with
 // them; where the book does, both stay as they are.
 StyleLength fitLineHeightToLetters(StyleLength height, StyleLength fontSize, ldomNode* node)
 {
-    constexpr int64_t kBrowserFontSize = 16 * 1000;
     const int64_t milliPixels = milliPixelsIn(height.unit);
     const FontRef& readersFont = node->document()->defaultFont();
     if (milliPixels == 0 || milliPixelsIn(fontSize.unit) != 0 || !readersFont)
@@ -181,7 +192,7 @@ void inheritColors(StyleRecord& style, const StyleRecord& parent)
 void completeStyleFromParent(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, ldomNode* node)
 {
     inheritKeywords(style, parent);
-    inheritFont(style, parent, parentFont);
+    inheritFont(style, parent, parentFont, node);
     inheritHints(style, parent);
     inheritSpacing(style, parent, parentFont, node);
     inheritColors(style, parent);

@@ -6,5 +6,6 @@ class ldomNode;
 class LVFont;
 struct StyleRecord;
 
-// Of the node only its document's settings count, so elements of equal cascade and parent get equal results.
+// Of the node only its name and its document's settings count, so elements of equal name, cascade and parent get equal
+// results.
 void completeStyleFromParent(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, ldomNode* node);

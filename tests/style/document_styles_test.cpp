@@ -81,6 +81,14 @@ TEST(DocumentStylesTest, RulesForHtmlHoldInAPageAndInEachFileOfABook)
     EXPECT_EQ(StyledDocument(book, "", inXml).byId("a")->font()->fontSize(), 30);
 }
 
+TEST(DocumentStylesTest, AnAbsoluteFontSizeOfHtmlIsAShareOfTheReaders)
+{
+    for (const auto& [css, size] : {std::pair("16px", 40), {"12pt", 40}, {"10px", 25}}) {
+        const std::string page = std::string("<style>html { font-size: ") + css + " }</style><body><p id='a'>a";
+        EXPECT_EQ(StyledDocument(page, "", {.fontSize = 40}).byId("a")->font()->fontSize(), size) << css;
+    }
+}
+
 TEST(DocumentStylesTest, ALinkedSheetHoldsForTheWholeBook)
 {
     StyledDocument book(kFragments, "", inContainer());

@@ -87,6 +87,17 @@ TEST(RealStyleSheets, ABookDoesNotAddToThePagesSideMargins)
     EXPECT_EQ(styleOf(viewer, U"p", "text").margin[kSideLeft], ems(1));
 }
 
+TEST(RealStyleSheets, ABooksRuleForAClassHoldsOverTheReadersForIt)
+{
+    BookViewer viewer;
+    ASSERT_TRUE(viewer.open(streamOf("<html><head><style>.subtitle { font-style: normal }</style></head><body>"
+                                     "<p class='subtitle'>text</p><p class='epigraph'>other</p></body></html>"),
+                            U"classes.html"));
+    EXPECT_EQ(styleOf(viewer, U"p", "text").fontStyle, FontStyle::Normal);
+    EXPECT_EQ(styleOf(viewer, U"p", "text").textAlign, TextAlign::Center);
+    EXPECT_EQ(styleOf(viewer, U"p", "other").fontStyle, FontStyle::Italic);
+}
+
 TEST(RealStyleSheets, AShortRuleStandsInTheMiddle)
 {
     BookViewer viewer;

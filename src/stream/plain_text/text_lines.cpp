@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <climits>
 #include <cstdlib>
 #include <string_view>
 
@@ -39,6 +38,11 @@ public:
     {
         ++(column < int(_counts.size()) ? _counts[column] : _beyond);
         ++_lines;
+    }
+    int first() const
+    {
+        auto used = std::find_if(_counts.begin(), _counts.end(), [](int count) { return count > 0; });
+        return used == _counts.end() ? 0 : int(used - _counts.begin());
     }
     int peakFrom(int column) const
     {
@@ -177,16 +181,16 @@ void TextLayout::measureEdges(const std::vector<TextFileLine>& lines, int textLi
     ColumnCounts rights;
     int64_t leftSum = 0;
     int64_t rightSum = 0;
-    minLeft = INT_MAX;
     for (const TextFileLine& line : lines) {
         if (line.isBlank())
             continue;
-        lefts.add(line.lpos);
+        if (!(line.flags & TEXT_LINE_HEADING)) // a marked line has lost its blanks
+            lefts.add(line.lpos);
         rights.add(line.rpos);
         leftSum += line.lpos;
         rightSum += line.rpos;
-        minLeft = std::min(minLeft, line.lpos);
     }
+    minLeft = lefts.first();
     leftPeak = lefts.peakFrom(0);
     leftPeak2 = lefts.peakFrom(leftPeak + 1);
     rightPeak = rights.peakFrom(0);

@@ -251,6 +251,19 @@ TEST(TextParserTest, FollowsTheLayoutOfTheLines)
         EXPECT_EQ(bodyOf(c.text), c.body) << c.name;
 }
 
+TEST(TextParserTest, ARuleHidesNoIndentsBehindAMargin)
+{
+    std::string text;
+    std::string paras;
+    for (int i = 0; i < 12; ++i) {
+        text += "         \"Is it you?\"\n         He went out of the house and along the river, as far as the\n"
+                "     bridge.\n";
+        paras += "<p>[\"Is it you?\"]</p><p>[He went out of the house and along the river, as far as the bridge.]</p>";
+    }
+    const std::string body = bodyOf(text + "         * * *\n" + text);
+    EXPECT_TRUE(body.starts_with(paras)) << body;
+}
+
 TEST(TextParserTest, MakesBrokenWordsWhole)
 {
     std::string text;
