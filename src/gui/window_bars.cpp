@@ -275,7 +275,8 @@ int ZRGUIWindowBase::drawCloseButton(ZRWindowSkin& skin, const Rect& title, int 
                                                      ButtonCommands{.command = ACMD_TOOLBAR_BUTTON,
                                                                     .param = NAV_BACK,
                                                                     .longCommand = ACMD_TOOLBAR_BUTTON_LONG,
-                                                                    .longParam = NAV_BACK}));
+                                                                    .longParam = NAV_BACK,
+                                                                    .substituteParam = NAV_BACK}));
     }
     return rect.width() + kGap;
 }

@@ -158,7 +158,7 @@ TEST_F(Bookmarks, ABookDoesNotInheritThoseOfAnotherOfItsSize)
 
 TEST_F(Bookmarks, AnotherBookOfTheSameNameAndSizeDoesNotShowTheCitations)
 {
-    view.setHeaderItems(0);
+    view.header().setHeaderItems(0);
     view.goLink(U"#c3");
     const std::string plain = pixels();
     citeSentence({});
