@@ -331,7 +331,7 @@ void LVFreeTypeFace::drawGlyphFitted(LVDrawBuf& buffer, uint32_t glyphIndex, int
                                      const Color32* color)
 {
     GlyphMetrics metrics;
-    if (!loadGlyphMetrics(glyphIndex, metrics) || metrics.advance == 0 || metrics.height == 0)
+    if (!loadGlyphMetrics(glyphIndex, metrics) || metrics.width == 0 || metrics.height == 0)
         return;
 
     // The room for the ink: the glyph's bearings stay, and in a tall box a pixel above and below.

@@ -4,6 +4,7 @@
 
 #include "dom/document.h"
 #include "graphics/fonts/font.h"
+#include "render/mathml/math_names.h"
 #include "render/text/final_block_content.h"
 #include "render/text/format_pass.h"
 #include "style/style_metrics.h"
@@ -39,6 +40,8 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
 {
     if (text.isEmpty())
         return;
+    takeBackOverhang();
+    _inFormula = isMathElementId(element->nameId());
     const StyleRecord& style = *element->style();
     LVFont& font = *element->font();
     applyTextTransform(style.textTransform, {text.mutableData(), size_t(text.length())});
@@ -72,7 +75,17 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
         const int overhang = rightOverhang(font, text.lastChar());
         _word += overhang;
         _line += overhang;
+        if (_inFormula)
+            _overhang = overhang;
     }
+}
+
+// The letters of a formula lean over each other: only the last one's ink needs room, or a gap would follow each f.
+void LineWidths::takeBackOverhang()
+{
+    _line -= _overhang;
+    _word = std::max<int64_t>(_word - _overhang, 0);
+    _overhang = 0;
 }
 
 void LineWidths::addChar(LVFont& font, std::u32string_view text, size_t index, int advance, bool wrapsAfter)
@@ -88,7 +101,7 @@ void LineWidths::addChar(LVFont& font, std::u32string_view text, size_t index, i
     }
 
     if (_word == 0) {
-        _word = leftOverhang(font, ch);
+        _word = _inFormula ? 0 : leftOverhang(font, ch);
         if (index == 0)
             _line += _word;
     }
@@ -107,6 +120,7 @@ void LineWidths::addGlyph(int advance)
 
 void LineWidths::addObject(ContentWidths object, bool joinsWord)
 {
+    takeBackOverhang();
     if (!joinsWord)
         endWord();
     addGlyph(object.minimal);

@@ -42,6 +42,7 @@ private:
     void addChar(LVFont& font, std::u32string_view text, size_t index, int advance, bool wrapsAfter);
     void addGlyph(int advance);
     void endWord(int overhang = 0);
+    void takeBackOverhang();
 
     ContentWidths _widths;
     int64_t _line;
@@ -49,5 +50,7 @@ private:
     int _laterIndent;
     int _indentOfWord = 0; // where _word doesn't hold it
     int _trailingSpace = 0;
+    bool _inFormula = false;
+    int _overhang = 0;       // of a formula's last letter
     bool _afterSpace = true; // another space collapses
 };

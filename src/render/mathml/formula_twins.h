@@ -17,10 +17,11 @@
 
 class TextLanguageConfig;
 
-// How far what a cell draws reaches above and below its baseline.
+// How far what a cell draws reaches above and below its baseline, and from its middle to that of the cell.
 struct MathInk {
     int ascent = 0;
     int depth = 0;
+    int toMiddle = 0; // to the right
 };
 
 // What is known of the boxes met lately. Lives as long as one layout of the document, and is asked through TwinSearch.

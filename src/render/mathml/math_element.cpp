@@ -6,7 +6,7 @@
 namespace {
 
 // For fonts that name no value of their own, in hundredths of an em. Without these the halves of a fraction would touch
-// its bar, limits their operator, and a superscript would stand clear above its base.
+// its bar, limits their operator or the next line's, and a superscript would stand clear above its base.
 int fallbackPercentOf(MathMetric metric)
 {
     switch (metric) {
@@ -15,6 +15,8 @@ int fallbackPercentOf(MathMetric metric)
     case MathOverscriptGapMin:
     case MathUnderscriptGapMin:
     case MathRadicalGap:
+    case MathOverscriptExtraAscender:
+    case MathUnderscriptExtraDescender:
         return 10;
     case MathFractionNumeratorGapMinDisplay:
     case MathFractionDenominatorGapMinDisplay:

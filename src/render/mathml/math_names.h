@@ -76,6 +76,11 @@ constexpr bool isSuperscriptPlace(uint16_t parentId, int index)
     return (parentId == ElementId::msup && index == 1) || (parentId == ElementId::msubsup && index == 2);
 }
 
+constexpr bool isPrimeSign(char32_t c)
+{
+    return (c >= 0x2032 && c <= 0x2037) || c == 0x2057;
+}
+
 constexpr char32_t kStandsAsInText[] = U"+0";
 constexpr char32_t kStretchHorizontally[] = U"hstretch";
 constexpr char32_t kStretchVertically[] = U"vstretch";

@@ -89,10 +89,13 @@ const Char32* nameOf(OperatorForm form)
     return form == OperatorForm::Infix ? U"infix" : form == OperatorForm::Prefix ? U"prefix" : U"postfix";
 }
 
-// Books still use the deprecated angle brackets, which the dictionary knows by their successors.
+// Books still use the deprecated angle brackets, which the dictionary knows by their successors. Of the primes it has
+// only the single one.
 String32 dictionaryKeyOf(const ldomNode* mo)
 {
     const String32 text = mo->textContent();
+    if (text.length() == 1 && isPrimeSign(text[0]))
+        return String32(U"\u2032");
     return text == U"\u2329" ? String32(U"\u27E8") : text == U"\u232A" ? String32(U"\u27E9") : text;
 }
 
@@ -168,6 +171,7 @@ private:
     bool is(OperatorProperty property) const { return _properties & property; }
     bool stretches(OperatorProperty direction) const { return is(OperatorStretchy) && is(direction); }
 
+    int spaceBefore() const;
     void noteSpace(uint16_t noteId, uint16_t attributeId, int eighteenths);
     void noteShape();
     void noteEmbellishments();
@@ -182,7 +186,7 @@ private:
 
 void OperatorSetup::run(bool inScript)
 {
-    noteSpace(AttributeId::ML, AttributeId::lspace, inScript ? 0 : _entry.lspace);
+    noteSpace(AttributeId::ML, AttributeId::lspace, inScript ? 0 : spaceBefore());
     noteSpace(AttributeId::MR, AttributeId::rspace, inScript ? 0 : _entry.rspace);
     noteShape();
     if (_top != _mo)
@@ -191,6 +195,23 @@ void OperatorSetup::run(bool inScript)
     mathmlRestyleSubtree(accented ? accented : _top);
     if (stretches(OperatorHorizontal))
         noteHorizontalStretch();
+}
+
+// A prime keeps off the letter that leans towards it. A function stands apart from an argument without brackets.
+int OperatorSetup::spaceBefore() const
+{
+    constexpr int kBeforePrime = 2;
+    constexpr int kBeforeArgument = 3;
+    constexpr Char32 kFunctionApplication = 0x2061;
+    const Char32 sign = _mo->textContent().lastChar();
+    if (isPrimeSign(sign) && _top == _mo && !isFirstChild(_mo))
+        return kBeforePrime;
+    if (sign == kFunctionApplication) {
+        const ldomNode* argument = _mo->nextSiblingThroughBoxes(true);
+        const String32 text = argument ? argument->textContent() : String32();
+        return text.isEmpty() || findOperator({text.data(), 1}, OperatorForm::Prefix) ? 0 : kBeforeArgument;
+    }
+    return _entry.lspace;
 }
 
 // The room goes around the operator with all its embellishments.
@@ -268,9 +289,7 @@ bool holdsRaisedPrimes(const ldomNode* box)
     if (!isSuperscriptPlace(box->parentThroughBoxes()->nameId(), box->indexInParent()))
         return false;
     const String32 text = box->textContent();
-    return !text.isEmpty() && std::ranges::all_of(text.view(), [](Char32 c) {
-        return c == '\'' || isCharBetween(c, 0x2032, 0x2037) || c == 0x2057;
-    });
+    return !text.isEmpty() && std::ranges::all_of(text.view(), [](Char32 c) { return c == '\'' || isPrimeSign(c); });
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "render/mathml/formula_twins.h"
 #include "render/mathml/math_element.h"
 #include "render/mathml/math_names.h"
+#include "render/mathml/operator_dictionary.h"
 #include "render/table/table_layout.h"
 #include "style/style_codes.h"
 #include "style/style_metrics.h"
@@ -26,7 +27,8 @@ std::optional<Ink> inkOf(const TableCell& cell, bool skipOwnBorder = false)
         Rect insets;
         if (!measureNodeInk(cell.element, insets, true, false, skipOwnBorder))
             return std::nullopt;
-        return Ink{cell.baseline - insets.top, cell.height - insets.bottom - cell.baseline};
+        return Ink{cell.baseline - insets.top, cell.height - insets.bottom - cell.baseline,
+                   (insets.right - insets.left) / 2};
     };
     FormulaTwins* twins = cell.element->document()->formulaTwins();
     return twins && cell.twinLayout ? twins->recallOrMeasureInk(cell.twinLayout->with(skipOwnBorder), measure)
@@ -40,13 +42,26 @@ void moveCell(const TableCell& cell, int right, int down)
     box.setY(box.getY() + down);
 }
 
-// How far the last character of the token leans out to the right.
+bool isIntegral(Char32 sign)
+{
+    const OperatorDictEntry* entry = findOperator({&sign, 1}, OperatorForm::Prefix);
+    return entry && entry->properties & OperatorIntegral;
+}
+
+// How far the last character of the token leans out to the right. Where the font doesn't say, an integral sign still
+// does by half its width; several in one sign lean like one.
 int italicCorrectionOf(const ldomNode* token)
 {
     constexpr int kItalicCorrection = 1;
+    constexpr Char32 kIntegral = 0x222B;
     LVFont* font = token ? token->font() : nullptr;
-    int correction = 0;
-    return font && font->lookupGlyph(kItalicCorrection, token->textContent().lastChar(), correction) ? correction : 0;
+    if (!font)
+        return 0;
+    const Char32 last = token->textContent().lastChar();
+    if (int correction = 0; font->lookupGlyph(kItalicCorrection, last, correction))
+        return correction;
+    GlyphMetrics glyph;
+    return isIntegral(last) && font->glyphMetrics(kIntegral, glyph) ? glyph.width / 2 : 0;
 }
 
 ldomNode* operatorOf(const TableCell& base)
@@ -77,7 +92,8 @@ private:
     void placePrimes(const Ink& ink);
     void placeSuperscripts(const Ink& ink);
     void raiseSuperscriptsTo(int shift);
-    void placeSubscripts(const Ink& ink);
+    void placeSubscripts(const Ink& ink, const Ink* superscripts);
+    int closeUp(int distance, const Ink& superscripts, const Ink& subscripts);
     void keepApart(const Ink& superscripts, const Ink& subscripts);
     void tuckSubscriptsUnderBase();
     void lowerBase(int distance);
@@ -104,7 +120,7 @@ void ScriptPlacement::run()
     else if (superscripts)
         placeSuperscripts(*superscripts);
     if (subscripts)
-        placeSubscripts(*subscripts);
+        placeSubscripts(*subscripts, superscripts ? &*superscripts : nullptr);
     if (superscripts && subscripts && !primes)
         keepApart(*superscripts, *subscripts);
 
@@ -155,7 +171,7 @@ void ScriptPlacement::raiseSuperscriptsTo(int shift)
         lowerBase(-tooHigh);
 }
 
-void ScriptPlacement::placeSubscripts(const Ink& ink)
+void ScriptPlacement::placeSubscripts(const Ink& ink, const Ink* superscripts)
 {
     const int shift = std::max({metric(MathSubscriptShiftDown), ink.ascent - metric(MathSubscriptTopMax),
                                 _baseInk.depth + metric(MathSubscriptBaselineDropMin)});
@@ -163,7 +179,23 @@ void ScriptPlacement::placeSubscripts(const Ink& ink)
     if (tooHigh > 0)
         _gap.height += tooHigh;
     else
-        lowerBase(-tooHigh);
+        lowerBase(superscripts ? closeUp(-tooHigh, *superscripts, ink) : -tooHigh);
+}
+
+// Moves the subscripts up into what is blank between both, or a lower base would leave the superscripts too high.
+// Returns how much of the distance is left.
+int ScriptPlacement::closeUp(int distance, const Ink& superscripts, const Ink& subscripts)
+{
+    const int blankAbove = std::max(_above.height - std::max(_above.baseline + superscripts.depth, 0), 0);
+    const int blankBelow = std::max(_below.baseline - subscripts.ascent, 0);
+    const int fromAbove = std::min(distance, blankAbove);
+    const int fromBelow = std::min(distance - fromAbove, blankBelow);
+    _above.height -= fromAbove;
+    _below.height -= fromBelow;
+    _below.baseline -= fromBelow;
+    for (TableCell& cell : _below.cells)
+        cell.alignmentHeight -= fromBelow;
+    return distance - fromAbove - fromBelow;
 }
 
 void ScriptPlacement::keepApart(const Ink& superscripts, const Ink& subscripts)
@@ -364,15 +396,16 @@ private:
 void UnderOverPlacement::placeOverscript(TableRow& row)
 {
     const bool accent = isAccent(AttributeId::Maccent, AttributeId::accent);
-    const int depth = trimRowToInk(row).depth;
-    moveCell(row.cells.front(), slantShift(accent), 0);
+    const Ink ink = trimRowToInk(row);
+    const int depth = ink.depth;
+    moveCell(row.cells.front(), slantShift(accent) + (accent ? ink.toMiddle : 0), 0); // a mark hangs over its left edge
 
     int gap = accent ? std::max(metric(MathAccentBaseHeight) - _baseRow.baseline, 1) : metric(MathOverscriptGapMin);
     if (_isLarge)
         gap = limitGap(gap, MathUpperLimitBaselineRiseMin, MathUpperLimitGapMin, depth);
     else if (_isStretchy)
         gap = limitGap(gap, MathStretchedOverscriptShiftUp, MathStretchedOverscriptGapMin, depth);
-    else
+    if (!accent)
         addRoomAbove(row, metric(MathOverscriptExtraAscender));
     addRoomAbove(_baseRow, gap);
     row.baseline = row.height + _baseRow.baseline; // the first row's is the table's
@@ -389,7 +422,7 @@ void UnderOverPlacement::placeUnderscript(TableRow& row)
         gap = limitGap(gap, MathLowerLimitBaselineDropMin, MathLowerLimitGapMin, ascent);
     else if (_isStretchy && !accent)
         gap = limitGap(gap, MathStretchedUnderscriptShiftDown, MathStretchedUnderscriptGapMin, ascent);
-    else
+    if (!accent)
         growRow(row, metric(MathUnderscriptExtraDescender));
     growRow(_baseRow, gap);
 }

@@ -53,7 +53,9 @@ menclose[notation~="horizontalstrike"] { text-decoration: line-through; }
 
 mtable { display: inline-table; vertical-align: middle; border-collapse: separate; border-spacing: 0; text-indent: 0; }
 mtr, mlabeledtr { display: table-row; vertical-align: baseline; }
-mtd { display: table-cell; text-align: center; vertical-align: inherit; padding: 0.2em 0.2em; }
+mtd { display: table-cell; text-align: center; vertical-align: inherit; padding: 0.2em 0.3em; }
+/* The two sides of an equation stand closer than the columns of a matrix. */
+mtd[columnalign="right"] + mtd[columnalign="left"] { padding-left: 0; }
 
 /* Of these rules of equal weight the last wins: a cell before its row, a row before its table. */
 mtable[columnalign="left"] > * > mtd { text-align: left; }

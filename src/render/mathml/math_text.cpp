@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "core/text/char_classes.h"
 #include "dom/tree/node.h"
 #include "render/mathml/math_element.h"
 #include "render/mathml/math_names.h"
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr Char32 kMinusSign = 0x2212;
+constexpr Char32 kBeforePrime[] = U"\u200A\u2060"; // a hair space at which no line breaks
 
 bool keepsText(uint16_t id)
 {
@@ -42,13 +44,26 @@ void applyVariant(String32& text, MathVariant variant)
 Char32 spacingFormOf(Char32 character)
 {
     static constexpr std::pair<Char32, Char32> kForms[] = {
-        {0x0302, 0x02C6}, {0x0303, '~'}, {0x0304, 0x00AF}, {0x0305, 0x00AF}, {0x030C, 0x02C7}, {0x0332, '_'},
+        {0x0300, '`'},    {0x0301, 0x00B4}, {0x0302, 0x02C6}, {0x0303, '~'},    {0x0304, 0x00AF}, {0x0305, 0x00AF},
+        {0x0306, 0x02D8}, {0x0307, 0x02D9}, {0x0308, 0x00A8}, {0x030A, 0x02DA}, {0x030C, 0x02C7}, {0x0332, '_'},
     };
     for (const auto& [combining, spacing] : kForms) {
         if (combining == character)
             return spacing;
     }
     return character;
+}
+
+// The words of a text keep off the letters beside it.
+String32 withBlankEnds(const String32& trimmed, std::u32string_view text)
+{
+    String32 padded;
+    if (text.front() != trimmed[0])
+        padded.append(kNoBreakSpace);
+    padded.append(trimmed);
+    if (text.back() != trimmed.lastChar())
+        padded.append(kNoBreakSpace);
+    return padded;
 }
 
 String32 withEscaped(const String32& text, const String32& quote)
@@ -87,6 +102,11 @@ String32 mathmlTextFor(ldomNode* node, const Char32* text, int length)
     kept.trim();
     if (kept.isEmpty())
         return kept;
+
+    if (id == ElementId::mtext)
+        kept = withBlankEnds(kept, {text, size_t(length)});
+    else if (id == ElementId::mi && isPrimeSign(kept[0]) && node->indexInParent() > 0)
+        kept = String32(kBeforePrime) + kept;
 
     applyVariant(kept, variantFor(node, kept));
     const bool isMinus = id == ElementId::mo && kept == U"-";

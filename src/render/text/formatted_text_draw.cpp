@@ -8,6 +8,7 @@
 #include "graphics/fonts/font.h"
 #include "graphics/images/image_factory.h"
 #include "render/drawing/node_drawing.h"
+#include "render/mathml/bracket_pieces.h"
 #include "render/text/format_pass.h"
 #include "style/render_method.h"
 
@@ -228,6 +229,7 @@ void TextPainter::drawText(const FormattedLine& line, const FormattedWord& word,
         options.fittedWidth = box.getWidth();
         options.fittedHeight = box.getHeight() - blank;
     }
+    const Rect fitted = {corner.x, corner.y, corner.x + options.fittedWidth, corner.y + options.fittedHeight};
 
     std::optional<DrawBufStateSaver> colors;
     if (source.colour != kSourceColorNone || source.background != kSourceColorNone)
@@ -236,7 +238,8 @@ void TextPainter::drawText(const FormattedLine& line, const FormattedWord& word,
         _buffer.setForeground(source.colour);
     if (source.background != kSourceColorNone)
         _buffer.setBackground(source.background);
-    source.font->drawText(_buffer, corner.x, corner.y, text.data(), int(text.size()), kMissingGlyph, options);
+    if (!(options.flags & kTextFitted) || !drawBracketFromPieces(_buffer, *source.font, text.front(), fitted, options))
+        source.font->drawText(_buffer, corner.x, corner.y, text.data(), int(text.size()), kMissingGlyph, options);
 }
 
 void TextPainter::drawImage(const FormattedLine& line, const FormattedWord& word)

@@ -47,7 +47,9 @@ TEST(MathText, StaysOnlyInTokensAndIsTidiedThere)
     const std::pair<std::string, std::string> cases[] = {
         {"a<mrow>b<mn> 1 </mn></mrow><msqrt>c</msqrt>", "1"},
         {"<mo>-</mo><mo>--</mo><mtext>-</mtext>", "−---"},
-        {"<mo>&#x302;</mo><mo>&#x305;</mo>", "ˆ¯"},
+        {"<mo>&#x302;</mo><mo>&#x305;</mo><mo>&#x301;</mo><mo>&#x307;</mo>", "ˆ¯´˙"},
+        {"<mtext> if </mtext><mtext>so</mtext>", "\u00A0if\u00A0so"},
+        {"<mi>f</mi><mi>′</mi>", "𝑓\u200A\u2060′"},
         {"<ms>a\"b</ms><ms lquote='[' rquote=']'>[\"]</ms><ms lquote=''>c</ms>", "a\\\"b\\[\"\\]c"},
     };
     for (const auto& [content, text] : cases)

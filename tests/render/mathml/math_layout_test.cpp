@@ -132,14 +132,28 @@ TEST(MathLayout, PutsTheIndexOfARootBeforeTheRadicand)
 TEST(MathLayout, StretchesFencesOverTheirRowWithinTheirLimits)
 {
     const auto heightOfFence = [](const std::string& attributes, const std::string& content) {
-        const DrawnFormula formula("<mrow><mo symmetric='false' " + attributes + ">(</mo>" + content + "</mrow>");
-        EXPECT_TRUE(formula["("].options.flags & kTextFitted);
-        return formula["("].options.fittedHeight + kBlankAroundGlyph;
+        const DrawnFormula formula("<mrow><mo symmetric='false' " + attributes + ">⟨</mo>" + content + "</mrow>");
+        EXPECT_TRUE(formula["⟨"].options.flags & kTextFitted);
+        return formula["⟨"].options.fittedHeight + kBlankAroundGlyph;
     };
     const int fractionHeight = DrawnFormula(kFraction).rectOf("fraction").height();
     EXPECT_EQ(heightOfFence("", kFraction), fractionHeight);
     EXPECT_EQ(heightOfFence("minsize='3em'", "<mn>1</mn>"), 60);
     EXPECT_EQ(heightOfFence("maxsize='1em'", "<mspace height='80px' depth='20px'/>"), 20);
+}
+
+TEST(MathLayout, PutsTallBracketsTogetherFromPieces)
+{
+    const DrawnFormula tall("<mrow><mo>{</mo><mspace width='1em' height='100px' depth='100px'/><mo>]</mo></mrow>");
+    EXPECT_LT(tall["⎧"].y, tall["⎨"].y);
+    EXPECT_LT(tall["⎨"].y, tall["⎩"].y);
+    EXPECT_LT(tall["⎤"].y, tall["⎦"].y);
+}
+
+TEST(MathLayout, TucksTheLowerLimitOfAnIntegralUnderItsSlant)
+{
+    const DrawnFormula formula("<msubsup><mo>∫</mo><mn>1</mn><mn>2</mn></msubsup>");
+    EXPECT_LT(formula["1"].x, formula["2"].x);
 }
 
 TEST(MathLayout, LeavesAFenceAsItIsOnALineWithoutHeight)
@@ -159,8 +173,9 @@ TEST(MathLayout, StretchesAnOperatorToItsColumnOrCell)
     const DrawnFormula table("<mtable><mtr><mtd id='cell'><mo>|</mo></mtd><mtd>" + kFraction +
                              "</mtd></mtr><mtr><mtd/><mtd id='below'><mo>→</mo></mtd></mtr></mtable>");
     constexpr int kPadding = 2 * 4;
+    constexpr int kSidePadding = 2 * 6;
     EXPECT_NEAR(table["|"].options.fittedHeight + kBlankAroundGlyph, table.rectOf("cell").height() - kPadding, 2);
-    EXPECT_NEAR(table["→"].options.fittedWidth, table.rectOf("below").width() - kPadding, 2);
+    EXPECT_NEAR(table["→"].options.fittedWidth, table.rectOf("below").width() - kSidePadding, 2);
 }
 
 TEST(MathLayout, GivesTheRoomOfBlanksToEquationsThatNeedIt)
@@ -176,12 +191,12 @@ TEST(MathLayout, GivesTheRoomOfBlanksToEquationsThatNeedIt)
 TEST(MathLayout, BreaksTheLongSideOfAnEquationAndNotTheShortOne)
 {
     const std::string longSide =
-        "<mtd><mn>11111111111111</mn><mo>+</mo><mn>22222222222222</mn><mo>+</mo><mn>33333333333333</mn></mtd>";
+        "<mtd><mn>1111111111111</mn><mo>+</mo><mn>2222222222222</mn><mo>+</mo><mn>33333333333333</mn></mtd>";
     const std::string laterRow = "<mtr><mtd/>" + longSide + "</mtr>";
     const DrawnFormula table("<mtable><mtr><mtd><mn>1234</mn><mo>=</mo></mtd>" + longSide + "</mtr>" + laterRow +
                              laterRow + laterRow + "</mtable>");
     EXPECT_EQ(table["="].y, table["1234"].y);
-    EXPECT_EQ(table["22222222222222"].y, table["1234"].y);
+    EXPECT_EQ(table["2222222222222"].y, table["1234"].y);
     EXPECT_GT(table["33333333333333"].y, table["1234"].y);
 }
 
