@@ -195,6 +195,8 @@ TEST(EpubFonts, AreFoundInFontFaceRules)
          "@font-face{font-family:A;font-weight:700;src:url(bold)} @font-face{font-family:A;src:url(book)}",
          "css/book=A;css/light=A;css/bold=A bold;css/black=A bold;"},
         {"@font-face{font-family:A;font-weight:bold;src:url(a)} @font-face{font-family:A;src:url(a)}", "css/a=A;"},
+        {"@font-face{font-family:A;src:url(a)} @font-face{font-family:B;font-weight:bold;src:url(a)}",
+         "css/a=A;css/a=B bold;"},
     };
     for (const auto& [css, expected] : cases) {
         DocumentFontList fonts;

@@ -3,6 +3,7 @@
 #include "core/doc_properties.h"
 #include "core/text/string_convert.h"
 #include "core/text/unicode_units.h"
+#include "stream/encoding/code_pages.h"
 #include "stream/encoding/language_ids.h"
 
 namespace {
@@ -16,7 +17,6 @@ constexpr int kWesternCodePage = 1252;
 constexpr size_t kMaxCells = 200; // in a row
 constexpr int kMaxEdge = 100'000; // in twips, as is the next
 constexpr int kEdgeTolerance = 60;
-constexpr int kSymbolCodePage = 42; // has no decoder, and is read as the western one
 
 template <class Key, class Value, size_t count>
 const Value* lookUp(const std::pair<Key, Value> (&table)[count], const std::type_identity_t<Key>& key)
@@ -63,11 +63,6 @@ constexpr std::pair<string_view, TextAlignment> kAlignments[] = {
     {"qj", TextAlignment::Usual},
     {"qc", TextAlignment::Center},
     {"qr", TextAlignment::Right},
-};
-
-constexpr std::pair<int, int> kCharsetCodePages[] = {
-    {0, 1252},   {2, kSymbolCodePage}, {128, 932},  {129, 949},  {134, 936},  {136, 950}, {161, 1253}, {162, 1254},
-    {163, 1258}, {177, 1255},          {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250},
 };
 
 } // namespace
@@ -337,8 +332,8 @@ bool RtfInterpreter::controlRow(string_view word, int parameter)
 void RtfInterpreter::controlTables(string_view word, int parameter)
 {
     if (word == "fcharset") {
-        if (const int* page = lookUp(kCharsetCodePages, parameter))
-            _fontCodePages[_now.font] = *page;
+        if (const int page = codePageOfCharacterSet(parameter))
+            _fontCodePages[_now.font] = page;
     } else if (word == "ansicpg") {
         _documentCodePage = parameter;
     } else if (word == "deff") {

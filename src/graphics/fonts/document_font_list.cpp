@@ -13,12 +13,13 @@ const DocumentFontEntry* DocumentFontList::entryForUrl(const String32& url) cons
 
 bool DocumentFontList::addOrUpdate(const String32& url, const String8& face, bool bold, bool italic)
 {
-    auto* present = const_cast<DocumentFontEntry*>(entryForUrl(url));
-    if (!present) {
+    const auto present = std::ranges::find_if(
+        _entries, [&](const DocumentFontEntry& entry) { return entry.url == url && entry.face == face; });
+    if (present == _entries.end()) {
         _entries.push_back({url, face, bold, italic});
         return false;
     }
-    const bool changes = !(present->face == face) || present->bold != bold || present->italic != italic;
+    const bool changes = present->bold != bold || present->italic != italic;
     *present = {url, face, bold, italic};
     return changes;
 }

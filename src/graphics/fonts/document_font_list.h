@@ -9,7 +9,7 @@
 class PackBuffer;
 
 struct DocumentFontEntry {
-    String32 url; // where the book has the font; each is listed once, compared exactly
+    String32 url; // where the book has the font, compared exactly; listed once for each face
     String8 face;
     bool bold = false;
     bool italic = false;

@@ -219,8 +219,6 @@ bool LVFreeTypeFontManager::RegisterExternalFont(int documentId, const String32&
             fileName = string32ToUtf8(path.substr(scheme.length()));
     }
     ZRLog::writeDebug("RegisterExternalFont(documentId=%d, path=%s)", documentId, fileName.data());
-    if (_cache.findDocumentFontFile(documentId, fileName))
-        return false;
     const FontFile file{fileName, resolveFontPath(fileName), {}, documentId};
     return registerFaces(_cache, readFaces(_library, file, {face, bold, italic}));
 }
@@ -231,9 +229,10 @@ bool LVFreeTypeFontManager::RegisterDocumentFont(int documentId, LVContainer* co
     const EngineMutexLock lock(fontManagerMutex);
     const String8 fileName = string32ToUtf8(path);
     ZRLog::writeDebug("RegisterDocumentFont(documentId=%d, path=%s)", documentId, fileName.data());
-    if (!container || _cache.findDocumentFontFile(documentId, fileName))
+    if (!container)
         return false;
-    const FontFile file{fileName, {}, readFontBytes(*container, path), documentId};
+    const FontDefinition* known = _cache.findDocumentFontFile(documentId, fileName); // under another name
+    const FontFile file{fileName, {}, known ? known->fontData : readFontBytes(*container, path), documentId};
     return file.bytes && registerFaces(_cache, readFaces(_library, file, {face, bold, italic}));
 }
 

@@ -1,6 +1,7 @@
 #include "stream/encoding/code_pages.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "stream/encoding/code_page_tables.h"
 
@@ -68,6 +69,11 @@ constexpr NumberedCodePage kNumberedCodePages[] = {
     {850, U"cp850", kCp850Table},    {737, U"cp737", kCp737Table},
 };
 constexpr NumberedCodePage kDefaultCodePage = {1252, U"cp1252", kCp1252Table};
+
+constexpr std::pair<int, int> kCharacterSetPages[] = {
+    {0, 1252},   {2, kSymbolCodePage}, {128, 932},  {129, 949},  {134, 936},  {136, 950}, {161, 1253}, {162, 1254},
+    {163, 1258}, {177, 1255},          {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250},
+};
 
 const NumberedCodePage& findCodePage(int number)
 {
@@ -140,6 +146,12 @@ const Char32* getCodePageTable(int codePage)
 const Char32* getCodePageName(int codePage)
 {
     return findCodePage(codePage).name;
+}
+
+int codePageOfCharacterSet(int characterSet)
+{
+    const auto* found = std::ranges::find(kCharacterSetPages, characterSet, &std::pair<int, int>::first);
+    return found == std::end(kCharacterSetPages) ? 0 : found->second;
 }
 
 const uint8_t* const* findReverseCharsetTable(const Char32* name)

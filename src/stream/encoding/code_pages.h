@@ -12,6 +12,10 @@ const Char32* findCharsetTable(const Char32* name);
 const Char32* getCodePageTable(int codePage);
 const Char32* getCodePageName(int codePage);
 
+// Of a font, by the number that Windows gives its character set; 0 for an unknown one.
+int codePageOfCharacterSet(int characterSet);
+constexpr int kSymbolCodePage = 42; // of fonts that hold signs; has no table
+
 // The way back, for string32ToCodePage(): 256 pages by the high byte of the character, each of 256 bytes or null.
 // Null unless the name means cp1251 or cp1252. Nothing in the reader calls either.
 const uint8_t* const* findReverseCharsetTable(const Char32* name);

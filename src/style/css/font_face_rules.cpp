@@ -98,10 +98,12 @@ FontFace readFontFace(const Char8*& cursor)
     return face;
 }
 
-// A file serves for one face. Styles that the book draws from the same file are made of it when they are needed.
+// A file serves for one style of a family: the others that the book draws from it are made of that when they are
+// needed, so that bold text is bold.
 void addFont(const String32& url, const FontFace& face, DocumentFontList& fonts)
 {
-    if (!fonts.entryForUrl(url))
+    const auto isListed = [&](const DocumentFontEntry& font) { return font.url == url && font.face == face.family; };
+    if (std::ranges::none_of(fonts, isListed))
         fonts.addOrUpdate(url, face.family, face.isBold(), face.italic);
 }
 

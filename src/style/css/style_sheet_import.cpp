@@ -54,20 +54,17 @@ bool parseLeadingImport(const Char8*& cursor, String32& address)
 // lent to the document with nothing but them in it, since a font must not be registered twice.
 void addNewFonts(const String8& text, const String32& codeBase, ldomDocument& document)
 {
-    DocumentFontList named;
-    addFontFaces(text, codeBase, named);
     DocumentFontList& known = document.embeddedFonts();
-    DocumentFontList added;
-    for (const DocumentFontEntry& font : named) {
-        if (!known.entryForUrl(font.url))
-            added.addOrUpdate(font.url, font.face, font.bold, font.italic);
-    }
-    if (added.isEmpty())
+    const int knownCount = known.count();
+    addFontFaces(text, codeBase, known);
+    if (known.count() == knownCount)
         return;
+    DocumentFontList added;
+    for (int i = knownCount; i < known.count(); ++i)
+        added.addOrUpdate(known[i].url, known[i].face, known[i].bold, known[i].italic);
     std::swap(known, added);
     document.loadEmbeddedFontFaces();
     std::swap(known, added);
-    known.mergeFrom(added);
     document.styleFontMap().clear(); // other fonts may have stood in for these
 }
 

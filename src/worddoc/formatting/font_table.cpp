@@ -11,20 +11,15 @@ constexpr uint32_t kFontsField6 = 0xD0;
 constexpr uint32_t kFontsField8 = 0x112;
 constexpr uint32_t kCharacterSetField = 4;
 constexpr uint8_t kSymbolSet = 2;
+constexpr int kFirstWindowsPage = 1250;
+constexpr int kWesternPage = 1252;
 
-struct CharacterSet {
-    uint8_t number; // as Windows counts them
-    int codePage;
-};
-
-constexpr CharacterSet kCharacterSets[] = {
-    {161, 1253}, {162, 1254}, {163, 1258}, {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250},
-};
-
+// Western fonts leave it to the document. Characters of two bytes, signs and Thai have no table; their code pages are
+// the ones with smaller numbers.
 const char32_t* codePageOf(uint8_t characterSet)
 {
-    const auto found = std::ranges::find(kCharacterSets, characterSet, &CharacterSet::number);
-    return found == std::end(kCharacterSets) ? nullptr : getCodePageTable(found->codePage);
+    const int codePage = codePageOfCharacterSet(characterSet);
+    return codePage < kFirstWindowsPage || codePage == kWesternPage ? nullptr : getCodePageTable(codePage);
 }
 
 std::string readName(WordBytes name, uint32_t characterSize)

@@ -18,7 +18,7 @@ DocumentFontList twoFonts()
 
 } // namespace
 
-TEST(DocumentFontList, KnowsEachUrlOnce)
+TEST(DocumentFontList, KnowsEachFileOnceForAFace)
 {
     DocumentFontList fonts = twoFonts();
     EXPECT_FALSE(fonts.addOrUpdate(U"b", "F", true, false));
@@ -33,6 +33,9 @@ TEST(DocumentFontList, KnowsEachUrlOnce)
     EXPECT_TRUE(fonts.mergeFrom(others));
     EXPECT_EQ(fonts.count(), 4);
     EXPECT_TRUE(fonts.entryForUrl(U"b")->italic);
+    EXPECT_FALSE(fonts.addOrUpdate(U"b", "H", false, false));
+    EXPECT_EQ(fonts.count(), 5);
+    EXPECT_STREQ(fonts.entryForUrl(U"b")->face.data(), "F");
     EXPECT_FALSE(fonts.entryForUrl(U"d"));
 }
 

@@ -186,7 +186,7 @@ TEST_F(FontRegistration, FontsOfADocumentAreItsOwn)
     EXPECT_TRUE(manager.RegisterDocumentFont(kDocument, book.get(), U"DejaVuSansMono.ttf", "", true, false));
     const String32 url = String32(U"FILE://") + String32(systemFont("DejaVuSansMono-Bold.ttf").data());
     EXPECT_TRUE(manager.RegisterExternalFont(kDocument, url, "Code", false, false));
-    EXPECT_FALSE(manager.RegisterExternalFont(kDocument, url, "Code", true, false));
+    EXPECT_FALSE(manager.RegisterExternalFont(kDocument, url, "Code", false, false));
 
     expectFont("Body", kDocument, "Body", "DejaVuSerif.ttf");
     expectFont("DejaVu Sans Mono", kDocument, "DejaVu Sans Mono", "DejaVuSansMono.ttf");

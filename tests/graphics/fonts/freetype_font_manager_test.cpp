@@ -172,6 +172,17 @@ TEST(FontManager, KeepsTheFontsOfADocumentToItself)
     EXPECT_GT(inkOf(font, 'a'), 0); // an element that still holds its font can use it
 }
 
+TEST(FontManager, OneFileOfADocumentServesUnderSeveralNames)
+{
+    const auto manager = managerOf({"DejaVuSans.ttf"});
+    const LVContainerRef book = LVOpenDirectoryAtUtf8(kFontDirectory);
+    for (const char* face : {"Body", "Title"})
+        EXPECT_TRUE(manager->RegisterDocumentFont(3, book.get(), U"DejaVuSerif.ttf", face, false, false));
+    EXPECT_FALSE(manager->RegisterDocumentFont(3, book.get(), U"DejaVuSerif.ttf", "Title", false, false));
+    for (const char* face : {"Body", "Title"})
+        EXPECT_STREQ(fontOf(*manager, face, 20, 400, false, 3)->typefaceName().data(), face);
+}
+
 TEST(FontManager, LeavesHeldFontsSafeAtItsEnd)
 {
     auto manager = managerOf({"DejaVuSans.ttf", "DejaVuSerif.ttf"});
