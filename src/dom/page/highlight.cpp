@@ -9,6 +9,7 @@
 #include "dom/page/block_text.h"
 #include "dom/place/range.h"
 #include "dom/tree/node.h"
+#include "style/render_method.h"
 
 namespace {
 
@@ -70,6 +71,23 @@ ldomHighlightSpan flowSpanOf(const ldomXRange& range)
     if (std::tie(span.end.y, span.end.x) < std::tie(span.start.y, span.start.x))
         std::swap(span.start, span.end);
     return span;
+}
+
+bool isInTableCell(const ldomXPointerBase& position)
+{
+    const ldomNode* node = position.enclosingFinalNode();
+    while (node && node->parentNode() && node->parentNode()->renderMethod() != RenderMethod::tableRow)
+        node = node->parentNode();
+    return node && node->parentNode();
+}
+
+// A flow over several lines would also mark what stands beside them in the row.
+void addSpansOfLines(const ldomXRange& range, ldomHighlightSpanList& spans)
+{
+    LVValueArray<Rect> rects;
+    range.collectLineRects(rects);
+    for (const Rect& rect : rects)
+        spans.add({{rect.left, rect.top}, {rect.right, rect.top}, range.flags()});
 }
 
 bool isInFinalBlock(const ldomXPointerBase& position, const char* whichEnd)
@@ -168,7 +186,12 @@ void ldomXRangeList::buildHighlightSpans(ldomHighlightSpanList& spans) const
 
     for (const ldomXRange* range : *this) {
         if (range->flags() < kFirstRectangleMark) {
-            addUnlessEmpty(flowSpanOf(*range));
+            const ldomHighlightSpan flow = flowSpanOf(*range);
+            if (flow.start.y != flow.end.y && range->isSorted() &&
+                (isInTableCell(range->start()) || isInTableCell(range->end())))
+                addSpansOfLines(*range, spans);
+            else
+                addUnlessEmpty(flow);
             continue;
         }
         LVValueArray<Rect> rects;

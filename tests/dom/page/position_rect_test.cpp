@@ -80,6 +80,24 @@ TEST_P(Geometry, SpansRunForwardsAndAreNeverEmpty)
     EXPECT_EQ(spans[1], (ldomHighlightSpan{{50, 5}, {80, 25}, 16}));
 }
 
+TEST(GeometryOfMarks, AMarkOverLinesOfATableCellLeavesOutTheCellsBesideIt)
+{
+    StyledDocument book(
+        "<table><tr><td>aaa<br/>bbb</td><td id='marked'>cc<br/>dddd</td><td>ee<br/>ff</td></tr></table>",
+        "td { padding: 0 }");
+    book.layOut(400, 500);
+    ldomXRangeList ranges;
+    ranges.add(new ldomXRange(book.byId("marked")));
+    ldomHighlightSpanList spans;
+    ranges.buildHighlightSpans(spans);
+
+    const Rect cell = book.rectOf("marked");
+    ASSERT_EQ(spans.count(), 2);
+    EXPECT_EQ(spans[0], (ldomHighlightSpan{{cell.left, cell.top}, {cell.left + 20, cell.top}, ldomXRange::kPlainMark}));
+    EXPECT_EQ(spans[1],
+              (ldomHighlightSpan{{cell.left, cell.top + 20}, {cell.left + 40, cell.top + 20}, ldomXRange::kPlainMark}));
+}
+
 TEST_P(Geometry, APointLeadsToTheNearestPlaceBetweenCharacters)
 {
     const struct {
