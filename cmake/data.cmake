@@ -58,12 +58,18 @@ foreach(font IN LISTS fonts)
     file(CREATE_LINK ${font} ${FONTS_FOLDER}/${name} SYMBOLIC)
 endforeach()
 
-# The fonts that are installed with the reader, because its skin and its default settings name them.
+# The fonts that are installed with the reader, because its skin and its default settings name them: one for text, what
+# it lacks in letters and in signs, and the letters of formulas.
 file(GLOB text_fonts /usr/share/fonts/truetype/paratype/PTF*.ttf)
-foreach(font IN LISTS text_fonts ITEMS /usr/share/fonts/truetype/dejavu/DejaVuSans.ttf
-                                       /usr/share/fonts/truetype/dejavu/DejaVuSans-Bold.ttf)
+set(dejavu_folder /usr/share/fonts/truetype/dejavu)
+foreach(font IN LISTS text_fonts ITEMS ${dejavu_folder}/DejaVuSerif.ttf
+                                       ${dejavu_folder}/DejaVuSerif-Bold.ttf
+                                       ${dejavu_folder}/DejaVuSans.ttf
+                                       ${dejavu_folder}/DejaVuSans-Bold.ttf
+                                       /usr/share/texmf/fonts/opentype/public/tex-gyre-math/texgyretermes-math.otf)
     cmake_path(GET font FILENAME name)
     configure_file(${font} ${DATA_FOLDER}/fonts/${name} COPYONLY)
 endforeach()
 configure_file(/usr/share/doc/fonts-paratype/copyright ${DATA_FOLDER}/fonts/LICENSE-PT-Serif.txt COPYONLY)
 configure_file(/usr/share/doc/fonts-dejavu-core/copyright ${DATA_FOLDER}/fonts/LICENSE-DejaVu.txt COPYONLY)
+configure_file(/usr/share/doc/fonts-texgyre-math/copyright ${DATA_FOLDER}/fonts/LICENSE-TeX-Gyre.txt COPYONLY)

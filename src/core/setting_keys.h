@@ -15,8 +15,8 @@ constexpr char kEmbolden[] = "font.face.weight.embolden";       // the same as a
 constexpr char kFallbackFace[] = "zrengine.font.fallback.face"; // asked before those of the list
 constexpr TextSetting kFallbackFaces{
     "zrengine.font.fallback.faces",
-    "Noto Color Emoji; Droid Sans Fallback; Noto Sans CJK SC; Noto Sans Arabic UI; Noto Sans Devanagari UI; FreeSans; "
-    "FreeSerif; Noto Serif; Noto Sans; Arial Unicode MS"};
+    "DejaVu Sans; TeX Gyre Termes Math; Noto Color Emoji; Droid Sans Fallback; Noto Sans CJK SC; Noto Sans Arabic UI; "
+    "Noto Sans Devanagari UI; FreeSans; FreeSerif; Noto Serif; Noto Sans; Arial Unicode MS"};
 constexpr NumberSetting kAntialiasing{"font.antialiasing.mode", 2}; // for letters of all sizes
 constexpr NumberSetting kHinting{"font.hinting.mode", 0};
 constexpr NumberSetting kShaping{"font.shaping.mode", 1};

@@ -42,7 +42,7 @@ TEST(EngineStartUp, NeedsAFontAndRemembersThoseBesideTheProgram)
     };
     EXPECT_EQ(cacheHitsOfStart(folder.file("reader")), -1);
     EXPECT_EQ(cacheHitsOfStart(dataFile("reader")), 0);
-    EXPECT_EQ(cacheHitsOfStart(dataFile("reader")), 6);
+    EXPECT_EQ(cacheHitsOfStart(dataFile("reader")), 9);
     shutdownZREngine();
 }
 

@@ -52,10 +52,11 @@ public:
     FontRef findOrCreateFont(int, int, bool, GenericFontFamily, const String8&, int, int, bool) override { return {}; }
     void collectGarbage() override {}
     int fallbackFaceCount() const override { return int(_fallbackFiles.size()); }
-    FontRef fallbackFontForStyle(int index, int size, int /*weight*/, bool /*italic*/) override
+    FontRef fallbackFontForStyle(int index, int size, int /*weight*/, bool /*italic*/, int features) override
     {
         ++fallbackRequests;
         const FaceRef font = openFont(_fallbackFiles[size_t(index)], size);
+        font->applyExtraOption(features);
         font->applyFallbackPassMask(1u << index);
         return font.get();
     }

@@ -82,6 +82,17 @@ bool isStretchableSpaceChar(Char32 c);
 // Leaves no ink: a space or a control character.
 bool isBlankChar(Char32 c);
 
+// Steers the characters around it and is never seen: marks of direction, joiners, selectors of a variant.
+bool isInvisibleChar(Char32 c);
+
+// The letters that a character can be drawn as where it has no glyph: "fi" for the ligature, two dashes for a double
+// one. Empty for most.
+std::u32string_view piecesOfChar(Char32 c);
+
+// Where a combining mark stands, seen from its letter. None for those that touch it, and for all other characters.
+enum class MarkSide : uint8_t { None, Above, Below };
+MarkSide markSideOf(Char32 c);
+
 // Finds the word around pos, or else the nearest one before it, as [start, end). Without any word there, the span is
 // the text's first character; for a pos of 0 or less it is empty. A caller walking backwards goes on from start.
 void locateWordSpan(const Char32* text, int length, int pos, int& start, int& end, bool& hasRtl);

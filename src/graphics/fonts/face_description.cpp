@@ -2,6 +2,7 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_TRUETYPE_TABLES_H
 
 #include <string_view>
 
@@ -88,6 +89,14 @@ int weightFromFaceStyle(const FT_FaceRec_* face)
 int italicFromFace(const FT_FaceRec_* face)
 {
     return face->style_flags & FT_STYLE_FLAG_ITALIC ? 1 : 0;
+}
+
+bool hasNoSerifs(FT_FaceRec_* face)
+{
+    constexpr int kLatinText = 2; // of the classes of PANOSE
+    constexpr int kNormalSans = 11;
+    const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
+    return os2 && os2->panose[0] == kLatinText && os2->panose[1] >= kNormalSans;
 }
 
 GenericFontFamily familyFromFace(const FT_FaceRec_* face)

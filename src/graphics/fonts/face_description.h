@@ -14,7 +14,9 @@ int weightFromFaceStyle(const FT_FaceRec_* face);
 
 int italicFromFace(const FT_FaceRec_* face); // 0 or 1
 
-// Monospace or SansSerif: a file tells no more.
+bool hasNoSerifs(FT_FaceRec_* face); // false also when the face doesn't tell
+
+// Monospace or SansSerif: most files tell no more.
 GenericFontFamily familyFromFace(const FT_FaceRec_* face);
 
 // Whether the current character map has the space, without which no text can be set.

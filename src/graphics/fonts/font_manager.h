@@ -88,7 +88,11 @@ public:
     virtual int fallbackFaceCount() const { return 0; }
     virtual String8 fallbackFaceAt(int /*index*/) const { return {}; }
     virtual FontRef fallbackFontForSize(int /*index*/, int /*size*/) { return {}; }
-    virtual FontRef fallbackFontForStyle(int /*index*/, int /*size*/, int /*weight*/, bool /*italic*/) { return {}; }
+    virtual FontRef fallbackFontForStyle(int /*index*/, int /*size*/, int /*weight*/, bool /*italic*/,
+                                         int /*features*/ = 0)
+    {
+        return {};
+    }
 
     // -- modes of all fonts; a change reaches the live ones -----------------------------------------------------------
 

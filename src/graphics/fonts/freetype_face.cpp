@@ -229,8 +229,9 @@ LVFont* LVFreeTypeFace::getFallbackFont(uint32_t passMask)
         return nullptr;
 
     if (!_fallbackKnown) {
-        const int next = _fallbackMask ? std::countr_zero(_fallbackMask) + 1 : 0;
-        _fallback = _manager.fallbackFontForStyle(next < faceCount ? next : 0, _size, fontWeight(), _italic != 0);
+        const int next = _fallbackMask ? std::countr_zero(_fallbackMask) + 1 : firstFallbackIndex();
+        _fallback =
+            _manager.fallbackFontForStyle(next < faceCount ? next : 0, _size, fontWeight(), _italic != 0, _extraOption);
         _fallbackKnown = true;
     }
     if (!_fallback || (passMask & _fallback->fallbackPassMask()) == 0)
@@ -244,6 +245,18 @@ LVFont* LVFreeTypeFace::getFallbackFont(uint32_t passMask)
         return nullptr;
     }
     return _fallback->getFallbackFont(passMask | _fallbackMask);
+}
+
+int LVFreeTypeFace::firstFallbackIndex() const
+{
+    if (!hasNoSerifs(_face))
+        return 0;
+    for (int index = 0; index < _manager.fallbackFaceCount(); ++index) {
+        const FontRef font = _manager.fallbackFontForStyle(index, _size, fontWeight(), _italic != 0, _extraOption);
+        if (font && font->faceHandle() && hasNoSerifs(font->faceHandle()))
+            return index;
+    }
+    return 0;
 }
 
 void LVFreeTypeFace::attachFallbackFont(const FontRef& font)

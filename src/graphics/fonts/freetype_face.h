@@ -112,6 +112,9 @@ private:
     // The pixel size, or the nearest one that a face of fixed sizes has; sets _scaleNum and _scaleDen.
     bool chooseSize(int size);
 
+    // Of the fallback list, for a font that isn't in it: a face without serifs comes to the first without them.
+    int firstFallbackIndex() const;
+
     // -- freetype_face_glyphs.cpp -------------------------------------------------------------------------------------
 
     // The face's glyph for a character; 0: it has none. A small capital is the capital's glyph with kSmallCapital.
@@ -120,15 +123,19 @@ private:
         const uint16_t known = _glyphIndexes.find(code);
         return known != WidthPages::kUnknown ? known : lookUpGlyphIndex(code);
     }
-    uint32_t lookUpGlyphIndex(Char32 code);    // asks FreeType and keeps its answer
+    uint32_t lookUpGlyphIndex(Char32 code); // asks FreeType and keeps its answer
+    uint32_t glyphIndexInFile(Char32 code) const;
+    bool isDrawnHere(Char32 code) const;
+    bool isIntact(uint32_t glyphIndex, Char32 code);
+    bool drawsSmallCapitals() const;
     Char32 smallCapitalFor(Char32 code) const; // 0 when the character is drawn as it is
-    // When the face has none, and a default character is given: the glyph of a character that looks alike, else that of
-    // the default character.
-    uint32_t glyphIndexFor(Char32 code, Char32 defaultChar);
 
+    // What shows a character. When no font has it, and a default character is given, that is a character that looks
+    // alike, or else the default character.
     struct GlyphChoice {
-        uint32_t glyph;   // of this face; 0: nothing to draw
-        LVFont* fallback; // to be asked instead, unless null
+        uint32_t glyph = 0;         // of this face; 0: nothing to draw
+        Char32 code = 0;            // the character shown
+        LVFont* fallback = nullptr; // to be asked for it instead, unless null
     };
     GlyphChoice chooseGlyph(Char32 code, Char32 defaultChar, uint32_t passMask);
 
@@ -156,6 +163,7 @@ private:
     // The advance from _advances; asks glyphMetrics once and keeps its answer. False when there is no glyph.
     bool advanceOf(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance);
     bool lookUpAdvance(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask, int& advance);
+    uint16_t computeAdvance(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask);
     // In whole pixels, from _kerning after the first time; 0 when either glyph is 0.
     int kerningBetween(uint32_t leftGlyph, uint32_t rightGlyph);
     int lookUpKerning(uint32_t leftGlyph, uint32_t rightGlyph);

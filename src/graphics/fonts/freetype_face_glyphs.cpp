@@ -41,6 +41,7 @@ constexpr LookAlike kLookAlikes[] = {
     {0x2039, 0x2039, '<'},
     {0x203A, 0x203A, '>'},
     {0x2044, 0x2044, '/'}, // fraction slash
+    {0x210E, 0x210E, 'h'}, // Planck's constant: the italic h of formulas
     {kWordJoiner, kWordJoiner, kZeroWidthSpace},
     {0x21AF, 0x21AF, '+'}, // lightnings
     {0x26A1, 0x26A1, '+'},
@@ -60,14 +61,44 @@ constexpr LookAlike kLookAlikes[] = {
     {0x3009, 0x3009, 0x27E9},
 };
 
+constexpr Char32 kFirstFormulaLetter = 0x1D400; // a bold A
+
+// The letters and digits that formulas have in alphabets of their own.
+constexpr bool isFormulaLetter(Char32 code)
+{
+    return isCharBetween(code, kFirstFormulaLetter, 0x1D7FF) || code == 0x210E;
+}
+
+// What a letter of formulas is without its style; 0 where the block has none.
+Char32 plainFormulaLetter(Char32 code)
+{
+    constexpr std::u32string_view kLatin = U"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz";
+    constexpr std::u32string_view kGreek = U"ΑΒΓΔΕΖΗΘΙΚΛΜΝΞΟΠΡϴΣΤΥΦΧΨΩ∇αβγδεζηθικλμνξοπρςστυφχψω∂ϵϑϰϕϱϖ";
+    if (isCharBetween(code, kFirstFormulaLetter, 0x1D6A3))
+        return kLatin[(code - kFirstFormulaLetter) % kLatin.size()];
+    if (isCharBetween(code, 0x1D6A8, 0x1D7C9))
+        return kGreek[(code - 0x1D6A8) % kGreek.size()];
+    if (isCharBetween(code, 0x1D7CE, 0x1D7FF))
+        return '0' + (code - 0x1D7CE) % 10;
+    return code == 0x1D6A4 ? U'ı' : code == 0x1D6A5 ? U'ȷ' : 0;
+}
+
 // 0: none.
 Char32 lookAlikeOf(Char32 code)
 {
+    if (isCharBetween(code, kFirstFormulaLetter, 0x1D7FF))
+        return plainFormulaLetter(code);
     for (const LookAlike& row : kLookAlikes) {
         if (row.first <= code && code <= row.last)
             return row.substitute;
     }
     return 0;
+}
+
+bool leavesInk(Char32 code)
+{
+    constexpr uint16_t kSeen = uint16_t(~(kCharSpace | kCharSoftHyphen));
+    return (charPropFlags(code) & kSeen) && !isBlankChar(code) && !isInvisibleChar(code);
 }
 
 struct RenderTarget {
@@ -199,27 +230,76 @@ uint32_t LVFreeTypeFace::lookUpGlyphIndex(Char32 code)
     if (!_face)
         return 0;
     if (const Char32 capital = smallCapitalFor(code)) {
-        if (const uint32_t glyph = FT_Get_Char_Index(_face, capital))
+        const uint32_t glyph = isDrawnHere(capital) ? FT_Get_Char_Index(_face, capital) : 0;
+        if (glyph && isIntact(glyph | kSmallCapital, capital))
             return glyph | kSmallCapital;
     }
-    uint32_t glyph = FT_Get_Char_Index(_face, code == '\t' ? ' ' : code);
-    const bool isSymbol = 0xF000 <= code && code <= 0xF0FF; // where fonts of symbols keep theirs
-    const FT_CharMap charmap = _face->charmap;
-    if (!glyph && isSymbol && FT_Select_Charmap(_face, FT_ENCODING_MS_SYMBOL) == 0) {
-        glyph = FT_Get_Char_Index(_face, code);
-        FT_Set_Charmap(_face, charmap);
-    }
-    const bool isHyphen = code == kSoftHyphen || code == kHyphen || code == kNoBreakHyphen;
-    if (!glyph && isHyphen) // many faces have the sign only as a minus: another typeface's would stand out
-        glyph = FT_Get_Char_Index(_face, '-');
+    uint32_t glyph = isDrawnHere(code) ? glyphIndexInFile(code) : 0;
+    if (glyph && !isIntact(glyph, code))
+        glyph = 0;
     if (glyph < WidthPages::kUnknown)
         _glyphIndexes.store(code, uint16_t(glyph));
     return glyph;
 }
 
+// Some characters are left to others though the face may have them.
+bool LVFreeTypeFace::isDrawnHere(Char32 code) const
+{
+    const bool isFormulaOperator = isCharBetween(code, 0x2061, 0x2064); // invisible; some faces show a dashed box
+    if (isFormulaOperator)
+        return false;
+    if (isFormulaLetter(code)) // text faces have a few of the alphabets, and a formula would mix typefaces
+        return FT_Get_Char_Index(_face, kFirstFormulaLetter) != 0;
+    // A face with a few signs of mathematics has no Greek. A book's own font may hold just the letters it needs.
+    if (isCharBetween(code, U'Α', U'ω') && !_fontBytes && !FT_Get_Char_Index(_face, U'α'))
+        return false;
+    return !drawsSmallCapitals() || piecesOfChar(code).empty();
+}
+
+uint32_t LVFreeTypeFace::glyphIndexInFile(Char32 code) const
+{
+    if (code == '\t')
+        code = ' ';
+    if (const uint32_t glyph = FT_Get_Char_Index(_face, code))
+        return glyph;
+
+    // Fonts of symbols keep theirs at places of their own, and books write them as letters or as those places.
+    constexpr Char32 kSymbols = 0xF000;
+    const FT_CharMap charmap = _face->charmap;
+    const bool hasSymbolsOnly = charmap && charmap->encoding == FT_ENCODING_MS_SYMBOL;
+    if (hasSymbolsOnly && code <= 0xFF)
+        return FT_Get_Char_Index(_face, kSymbols + code);
+    if (isCharBetween(code, kSymbols, kSymbols + 0xFF) && FT_Select_Charmap(_face, FT_ENCODING_MS_SYMBOL) == 0) {
+        const uint32_t glyph = FT_Get_Char_Index(_face, code);
+        FT_Set_Charmap(_face, charmap);
+        return glyph;
+    }
+
+    const bool isHyphen = code == kSoftHyphen || code == kHyphen || code == kNoBreakHyphen;
+    return isHyphen ? FT_Get_Char_Index(_face, '-') : 0; // many have it only as a minus: another typeface's stands out
+}
+
+// A damaged font can name glyphs that it doesn't have. Those behind the end of a cut file come as empty ones. The
+// metrics are kept for whoever asks next.
+bool LVFreeTypeFace::isIntact(uint32_t glyphIndex, Char32 code)
+{
+    GlyphMetrics metrics;
+    _lastMetrics = {}; // so that the glyph is in the slot
+    if (!loadGlyphMetrics(glyphIndex, metrics))
+        return false;
+    const FT_GlyphSlot slot = _face->glyph;
+    const bool isEmpty = slot->format == FT_GLYPH_FORMAT_OUTLINE && slot->outline.n_points == 0 && !FT_HAS_COLOR(_face);
+    return !isEmpty || !leavesInk(code);
+}
+
+bool LVFreeTypeFace::drawsSmallCapitals() const
+{
+    return (_extraOption & (kFeatureSmallCaps | kFeatureAllSmallCaps)) && FT_IS_SCALABLE(_face);
+}
+
 Char32 LVFreeTypeFace::smallCapitalFor(Char32 code) const
 {
-    if (!(_extraOption & (kFeatureSmallCaps | kFeatureAllSmallCaps)) || !FT_IS_SCALABLE(_face))
+    if (!drawsSmallCapitals())
         return 0;
     Char32 capital = code;
     upperCaseChars32(&capital, 1);
@@ -227,33 +307,31 @@ Char32 LVFreeTypeFace::smallCapitalFor(Char32 code) const
     return capital != code || (isCapital && (_extraOption & kFeatureAllSmallCaps)) ? capital : 0;
 }
 
-uint32_t LVFreeTypeFace::glyphIndexFor(Char32 code, Char32 defaultChar)
-{
-    const uint32_t glyph = ownGlyphIndex(code);
-    if (glyph || !defaultChar)
-        return glyph;
-    if (const Char32 lookAlike = lookAlikeOf(code)) {
-        if (const uint32_t substitute = ownGlyphIndex(lookAlike))
-            return substitute;
-    }
-    const bool isInvisible = code == kZeroWidthSpace || code == kWordJoiner;
-    return isInvisible ? 0 : ownGlyphIndex(defaultChar);
-}
-
 LVFreeTypeFace::GlyphChoice LVFreeTypeFace::chooseGlyph(Char32 code, Char32 defaultChar, uint32_t passMask)
 {
     if (const uint32_t glyph = ownGlyphIndex(code))
-        return {glyph, nullptr};
-    if (LVFont* fallback = getFallbackFont(passMask))
-        return {0, fallback};
-    return {glyphIndexFor(code, defaultChar), nullptr};
+        return {glyph, code, nullptr};
+    if (!piecesOfChar(code).empty())
+        return {};
+    LVFont* fallback = getFallbackFont(passMask);
+    if (!defaultChar)
+        return {0, code, fallback};
+
+    for (const Char32 shown : {code, lookAlikeOf(code), isInvisibleChar(code) ? Char32(0) : defaultChar}) {
+        if (const uint32_t glyph = shown ? ownGlyphIndex(shown) : 0)
+            return {glyph, shown, nullptr};
+        int value = 0;
+        if (shown && fallback && fallback->lookupGlyph(0, shown, value, 0, passMask | _fallbackMask))
+            return {0, shown, fallback};
+    }
+    return {};
 }
 
 bool LVFreeTypeFace::glyphMetrics(Char32 code, GlyphMetrics& metrics, Char32 defaultChar, uint32_t fallbackPassMask)
 {
     const GlyphChoice choice = chooseGlyph(code, defaultChar, fallbackPassMask);
     if (choice.fallback)
-        return choice.fallback->glyphMetrics(code, metrics, defaultChar, fallbackPassMask | _fallbackMask);
+        return choice.fallback->glyphMetrics(choice.code, metrics, 0, fallbackPassMask | _fallbackMask);
     return choice.glyph && loadGlyphMetrics(choice.glyph, metrics);
 }
 
@@ -261,7 +339,7 @@ bool LVFreeTypeFace::lookupGlyph(int kind, Char32 code, int& value, Char32 defau
 {
     const GlyphChoice choice = chooseGlyph(code, defaultChar, fallbackPassMask);
     if (choice.fallback)
-        return choice.fallback->lookupGlyph(kind, code, value, defaultChar, fallbackPassMask | _fallbackMask);
+        return choice.fallback->lookupGlyph(kind, choice.code, value, 0, fallbackPassMask | _fallbackMask);
     if (!choice.glyph || kind != 0)
         return false;
     value = 0;
@@ -297,7 +375,7 @@ bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
     const FT_GlyphSlot slot = _face->glyph;
     if (!hasOwnStyle)
         synthesizeStyle();
-    if (form != GlyphForm::Outline && (!isRenderableSize(*slot) || FT_Render_Glyph(slot, target.mode) != 0))
+    if (!isRenderableSize(*slot) || (form != GlyphForm::Outline && FT_Render_Glyph(slot, target.mode) != 0))
         return false;
     if (form != GlyphForm::FittedBitmap && _scaleNum < _scaleDen)
         scaleGlyphSlot(slot, _scaleNum, _scaleDen, form == GlyphForm::Outline);
@@ -374,9 +452,10 @@ const GlyphBitmap* LVFreeTypeFace::renderGlyph(Char32 code, Char32 defaultChar, 
 {
     const GlyphChoice choice = chooseGlyph(code, defaultChar, fallbackPassMask);
     if (choice.fallback)
-        return choice.fallback->renderGlyph(code, defaultChar, fallbackPassMask | _fallbackMask);
+        return choice.fallback->renderGlyph(choice.code, 0, fallbackPassMask | _fallbackMask);
     if (!choice.glyph)
         return nullptr;
+    code = choice.code;
 
     const EngineMutexLock lock(glyphRenderMutex);
     if (const GlyphBitmap* cached = _glyphCache.find(code))

@@ -98,16 +98,68 @@ int keptBearing(WidthPages& bearings, Char32 code, bool negativeOnly, Compute co
     return negativeOnly ? std::min(bearing, 0) : bearing;
 }
 
+// An i and a j give up their dots to a mark above them. The Cyrillic letters look the same.
+Char32 withoutDot(Char32 letter)
+{
+    const bool isI = letter == U'i' || letter == U'\u0456';
+    const bool isJ = letter == U'j' || letter == U'\u0458';
+    return isI ? U'ı' : isJ ? U'ȷ' : letter;
+}
+
+// A face makes its marks for one letter, mostly an x. On others they are moved to the letter's middle and height.
+class MarkPlacer {
+public:
+    MarkPlacer(int fontSize, int xHeight, bool slanted) : _fontSize(fontSize), _xHeight(xHeight), _slanted(slanted) {}
+
+    void passLetter(const GlyphBitmap& letter, int x)
+    {
+        _middle2 = 2 * x + letter.width;
+        _top = letter.originY;
+        _bottom = letter.originY - letter.rows;
+        _letterMiddle = (_top + _bottom) / 2;
+        _hasLetter = letter.rows > 0;
+    }
+
+    // Moves the mark's corner, which is seen from the baseline, if there is a letter to put it on.
+    void place(MarkSide side, const GlyphBitmap& mark, int& x, int& top)
+    {
+        if (!_hasLetter || side == MarkSide::None)
+            return;
+        if (side == MarkSide::Above) {
+            top = _top + gapOf(mark.originY - mark.rows - _xHeight) + mark.rows;
+            _top = top;
+        } else {
+            top = std::min(_bottom, 0) - gapOf(-mark.originY);
+            _bottom = top - mark.rows;
+        }
+        constexpr int kSlant = 5; // one to the right for so many up
+        const int lean = _slanted ? (top - mark.rows / 2 - _letterMiddle) / kSlant : 0;
+        x = (_middle2 - mark.width) / 2 + lean;
+    }
+
+private:
+    int gapOf(int designed) const { return std::clamp(designed, std::max(_fontSize / 20, 1), _fontSize / 10 + 1); }
+
+    const int _fontSize;
+    const int _xHeight;
+    const bool _slanted;
+    bool _hasLetter = false;
+    int _middle2 = 0; // twice the x of the letter's middle
+    int _letterMiddle = 0;
+    int _top = 0; // of the letter and the marks on it
+    int _bottom = 0;
+};
+
 // Soft hyphens are drawn at the end only; there one is enough.
 template <class Draw>
 void forEachDrawnChar(const Char32* text, int length, bool addHyphen, Draw draw)
 {
     for (int i = 0; i < length; ++i) {
         if (text[i] != kSoftHyphen || i + 1 == length)
-            draw(text[i] == '\t' ? ' ' : text[i]);
+            draw(text[i] == '\t' ? ' ' : text[i], i + 1 < length ? text[i + 1] : 0);
     }
     if (addHyphen && text[length - 1] != kSoftHyphen)
-        draw(kSoftHyphen);
+        draw(kSoftHyphen, 0);
 }
 
 void drawDecorations(LVDrawBuf& buffer, const LVFont& font, int x, int y, int penX, const TextDrawing& options)
@@ -139,8 +191,7 @@ bool LVFreeTypeFace::lookUpAdvance(Char32 code, Char32 defaultChar, uint32_t fal
     const auto keptAdvance = [&](WidthPages& advances, Char32 substitute) {
         uint16_t known = advances.find(code);
         if (known == WidthPages::kUnknown) [[unlikely]] {
-            GlyphMetrics metrics;
-            known = glyphMetrics(code, metrics, substitute, fallbackPassMask) ? metrics.advance : kNothingToDraw;
+            known = computeAdvance(code, substitute, fallbackPassMask);
             advances.store(code, known);
         }
         return known;
@@ -153,6 +204,19 @@ bool LVFreeTypeFace::lookUpAdvance(Char32 code, Char32 defaultChar, uint32_t fal
     }
     advance = known;
     return known != kNothingToDraw;
+}
+
+uint16_t LVFreeTypeFace::computeAdvance(Char32 code, Char32 defaultChar, uint32_t fallbackPassMask)
+{
+    GlyphMetrics metrics;
+    if (glyphMetrics(code, metrics, defaultChar, fallbackPassMask))
+        return markSideOf(code) == MarkSide::None ? metrics.advance : 0;
+
+    const std::u32string_view pieces = piecesOfChar(code);
+    int width = 0;
+    for (const Char32 piece : pieces)
+        width += glyphMetrics(piece, metrics, defaultChar, fallbackPassMask) ? metrics.advance : 0;
+    return pieces.empty() ? kNothingToDraw : uint16_t(std::min<int>(width, kNothingToDraw - 1));
 }
 
 int LVFreeTypeFace::charWidth(Char32 code, Char32 defaultChar)
@@ -234,9 +298,7 @@ int LVFreeTypeFace::measureChars(const Char32* text, int length, uint16_t* ends,
             if (code != kSoftHyphen && advanceOf(code, defaultChar, passMask, advance)) {
                 int kerning = 0;
                 if (hasKerning) {
-                    uint32_t glyph = ownGlyphIndex(code);
-                    if (!glyph)
-                        glyph = chooseGlyph(code, defaultChar, passMask).glyph;
+                    const uint32_t glyph = ownGlyphIndex(code);
                     kerning = kerningBetween(previousGlyph, glyph);
                     previousGlyph = glyph;
                 }
@@ -287,21 +349,42 @@ int LVFreeTypeFace::drawPlainText(LVDrawBuf& buffer, int x, int y, const Char32*
 {
     const int extra = extraAdvance(options.letterSpacing);
     const bool hasKerning = kerningActive();
+    MarkPlacer marks(_size, roundedPixels(layoutMetric(MathXHeight)), _italic != 0);
     uint32_t previousGlyph = 0;
-    forEachDrawnChar(text, length, options.addHyphen, [&](Char32 code) {
+    const auto drawChar = [&](Char32 code, int extraBehind) {
         const GlyphBitmap* bitmap = renderGlyph(code, defaultChar, options.fallbackPassMask);
         if (!bitmap)
-            return;
+            return false;
         int kerning = 0;
         if (hasKerning) {
-            const uint32_t glyph = chooseGlyph(code, defaultChar, options.fallbackPassMask).glyph;
+            const uint32_t glyph = ownGlyphIndex(code);
             kerning = kerningBetween(previousGlyph, glyph);
             previousGlyph = glyph;
         }
-        const int backToLetter = bitmap->advance == 0 ? clampedSpacing(options.letterSpacing) : 0; // of a mark on it
-        buffer.blendGlyph(x + kerning + bitmap->originX - backToLetter, y + _baseline - bitmap->originY,
-                          bitmap->pixels(), options.glyphColor);
-        x += penStep(bitmap->advance, kerning, extra);
+        const MarkSide side = markSideOf(code);
+        const int advance = side == MarkSide::None ? bitmap->advance : 0;
+        const int backToLetter = advance == 0 ? clampedSpacing(options.letterSpacing) : 0; // of a mark on it
+        int left = x + kerning + bitmap->originX - backToLetter;
+        int top = bitmap->originY;
+        if (advance != 0)
+            marks.passLetter(*bitmap, left);
+        else
+            marks.place(side, *bitmap, left, top);
+        buffer.blendGlyph(left, y + _baseline - top, bitmap->pixels(), options.glyphColor);
+        x += penStep(advance, kerning, extraBehind);
+        return true;
+    };
+
+    forEachDrawnChar(text, length, options.addHyphen, [&](Char32 code, Char32 next) {
+        const Char32 dotless = next >= 0x300 && markSideOf(next) == MarkSide::Above ? withoutDot(code) : code;
+        if (drawChar(dotless != code && ownGlyphIndex(dotless) ? dotless : code, extra))
+            return;
+        std::u32string_view pieces = piecesOfChar(code);
+        for (; !pieces.empty(); pieces.remove_prefix(1)) {
+            previousGlyph = 0;
+            drawChar(pieces.front(), pieces.size() == 1 ? extra : 0);
+            previousGlyph = 0;
+        }
     });
     return x;
 }
@@ -310,7 +393,7 @@ int LVFreeTypeFace::drawFittedText(LVDrawBuf& buffer, int x, int y, const Char32
                                    const TextDrawing& options)
 {
     const int width = options.fittedWidth / length; // of each character
-    forEachDrawnChar(text, length, options.addHyphen, [&](Char32 code) {
+    forEachDrawnChar(text, length, options.addHyphen, [&](Char32 code, Char32 /*next*/) {
         const GlyphChoice choice = chooseGlyph(code, defaultChar, options.fallbackPassMask);
         if (choice.fallback) {
             const TextDrawing ofOne{.glyphColor = options.glyphColor,
@@ -318,7 +401,7 @@ int LVFreeTypeFace::drawFittedText(LVDrawBuf& buffer, int x, int y, const Char32
                                     .fittedWidth = width,
                                     .fittedHeight = options.fittedHeight,
                                     .fallbackPassMask = options.fallbackPassMask | _fallbackMask};
-            x += choice.fallback->drawText(buffer, x, y, &code, 1, defaultChar, ofOne);
+            x += choice.fallback->drawText(buffer, x, y, &choice.code, 1, 0, ofOne);
         } else if (choice.glyph) {
             drawGlyphFitted(buffer, choice.glyph, x, y, width, options.fittedHeight, options.glyphColor);
             x += width;

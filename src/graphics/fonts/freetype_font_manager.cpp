@@ -272,13 +272,13 @@ FontRef LVFreeTypeFontManager::fallbackFontForSize(int index, int size)
     return fallbackFontForStyle(index, size, kRegularWeight, false);
 }
 
-FontRef LVFreeTypeFontManager::fallbackFontForStyle(int index, int size, int weight, bool italic)
+FontRef LVFreeTypeFontManager::fallbackFontForStyle(int index, int size, int weight, bool italic, int features)
 {
     const EngineMutexLock lock(fontManagerMutex);
     if (index < 0 || index >= _fallbackFaces.count())
         return {};
     const FontRef font = findOrCreateFont(fallbackSizeFor(size), weight, italic, GenericFontFamily::SansSerif,
-                                          _fallbackFaces[index], 0, -1, false);
+                                          _fallbackFaces[index], features, -1, false);
     if (font)
         font->applyFallbackPassMask(fallbackBit(index));
     return font;

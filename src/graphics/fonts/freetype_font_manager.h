@@ -37,7 +37,7 @@ public:
     int fallbackFaceCount() const override { return _fallbackFaces.count(); }
     String8 fallbackFaceAt(int index) const override;
     FontRef fallbackFontForSize(int index, int size) override;
-    FontRef fallbackFontForStyle(int index, int size, int weight, bool italic) override;
+    FontRef fallbackFontForStyle(int index, int size, int weight, bool italic, int features = 0) override;
 
     void changeAntialiasMode(AntialiasMode mode) override;
     void changeKerningMode(KerningMode mode) override;

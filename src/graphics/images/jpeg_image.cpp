@@ -105,14 +105,13 @@ bool JpegReader::start()
     });
 }
 
-// Four inks a pixel. Adobe's programs, which write nearly all such files, store them inverted.
-void convertInks(Color32* pixels, int width, bool isInverted)
+// Four inks a pixel. Adobe's programs, which write nearly all such files, store them inverted; others do as they do,
+// but without their marker.
+void convertInks(Color32* pixels, int width)
 {
-    const uint8_t inversion = isInverted ? 0 : 0xFF;
     for (int x = 0; x < width; ++x) {
         const auto* inks = reinterpret_cast<const uint8_t*>(pixels + x);
-        const uint32_t light = inks[3] ^ inversion;
-        const auto mixed = [=](int ink) { return (inks[ink] ^ inversion) * light / 255; };
+        const auto mixed = [inks](int ink) { return uint32_t(inks[ink]) * inks[3] / 255; };
         pixels[x] = mixed(0) << 16 | mixed(1) << 8 | mixed(2);
     }
 }
@@ -127,7 +126,7 @@ bool JpegReader::readRow(Color32* pixels)
         return false;
 
     if (_state.out_color_space == JCS_CMYK) {
-        convertInks(pixels, width(), _state.saw_Adobe_marker);
+        convertInks(pixels, width());
     } else {
         for (int x = 0; x < width(); ++x)
             pixels[x] &= kRgbBits; // the library leaves anything in the fourth byte

@@ -60,11 +60,44 @@ bool mustNotStartLine(Char32 c)
     return c == 0x00B7 || isCharBetween(c, 0x3000, 0x303F) || isCharBetween(c, 0xFF01, 0xFFED);
 }
 
-// After a dash or a slash, unless that would leave a closing quote on its own.
+bool isLetter(Char32 c)
+{
+    return charPropFlags(c) & (kCharUpperCase | kCharLowerCase);
+}
+
+bool isSpaceAt(const Paragraph& paragraph, int position)
+{
+    return paragraph.flags[position] & (LCHAR_SPACE | LCHAR_WRAP_AFTER);
+}
+
+// A stop, a bracket, a closing quote. Straight quotes close unless a word follows.
+bool isClosingAt(const Paragraph& paragraph, int position)
+{
+    const Char32 c = paragraph.text[position];
+    if (c == '"' || c == '\'')
+        return position + 1 == paragraph.length || !isLetter(paragraph.text[position + 1]);
+    return mustNotStartLine(c) || (charPropFlags(c) & kCharClosing);
+}
+
+// After a dash or a slash, when a word goes before it: a minus stays with its number, and the dash of a dialogue with
+// its speech.
 bool isFallbackBreak(const Paragraph& paragraph, int position)
 {
-    return (paragraph.flags[position] & LCHAR_FALLBACK_WRAP_AFTER) &&
-           (position + 1 == paragraph.length || !mustNotStartLine(paragraph.text[position + 1]));
+    if (!(paragraph.flags[position] & LCHAR_FALLBACK_WRAP_AFTER))
+        return false;
+    const bool followsWord = position > 0 && !isSpaceAt(paragraph, position - 1) &&
+                             !(charPropFlags(paragraph.text[position - 1]) & kCharOpening);
+    return followsWord && (position + 1 == paragraph.length || !isClosingAt(paragraph, position + 1));
+}
+
+// Where no rule allows a break, as in the code of programs, one at a space is better than one within a word.
+int lastResort(const Paragraph& paragraph, int start, int end)
+{
+    for (int position = end; position > start; --position) {
+        if (paragraph.flags[position - 1] & LCHAR_WRAP_AFTER)
+            return position;
+    }
+    return end;
 }
 
 // East Asian text breaks between any two characters, but brackets and stops stay with theirs. Tells how many characters
@@ -127,6 +160,40 @@ int lastHyphenationPoint(const Paragraph& paragraph, const WordSpan& word, TextL
             return word.start + i + 1;
     }
     return 0;
+}
+
+// -- addresses --------------------------------------------------------------------------------------------------------
+
+// Everything between two spaces.
+WordSpan runAround(const Paragraph& paragraph, int position)
+{
+    const auto endsRun = [&](int i) { return isSpaceAt(paragraph, i) || (paragraph.flags[i] & LCHAR_IS_OBJECT); };
+    WordSpan run{.start = position, .end = position};
+    while (run.start > 0 && position - run.start < kMaxLookAround && !endsRun(run.start - 1))
+        --run.start;
+    while (run.end < paragraph.length && run.end - position < kMaxLookAround && !endsRun(run.end))
+        ++run.end;
+    return run;
+}
+
+// In "name@example.org/page" a line may end behind each sign between two words. The dots of "e.g." and "3.14" are none.
+bool isAddressBreak(const Paragraph& paragraph, int position)
+{
+    const Char32* text = paragraph.text + position;
+    if (position < 2 || position + 2 >= paragraph.length || !isOneOf(*text, U"./@"))
+        return false;
+    return isLetter(text[-2]) && isLetter(text[-1]) && isLetter(text[1]) && isLetter(text[2]);
+}
+
+// A hyphen would be taken for a part of the address. One slash makes none: "his/her".
+bool isAddress(const Paragraph& paragraph, const WordSpan& run)
+{
+    int slashCount = 0;
+    for (int i = run.start; i < run.end; ++i) {
+        if (isAddressBreak(paragraph, i) && (paragraph.text[i] != '/' || ++slashCount > 1))
+            return true;
+    }
+    return false;
 }
 
 } // namespace
@@ -270,7 +337,7 @@ void FormatPass::chooseBreak(LineRange& line, const LineFit& fit) const
     if (unusedPercent > _formatter.settings.unusedSpaceThreshold)
         hyphenate(line, fit);
     if (line.end == fit.firstSeen)
-        line.end = fit.end;
+        line.end = lastResort(_paragraph, fit.firstSeen, fit.end);
 }
 
 // Tries the words between the line's end and the last character that fits, from the right.
@@ -283,7 +350,24 @@ void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
             --position;
             continue;
         }
-        if (!(source.flags & LSRC_HYPHENATE) || (source.flags & LSRC_NOWRAP)) {
+        if (source.flags & LSRC_NOWRAP) {
+            position -= kMinHyphenatedLength;
+            continue;
+        }
+
+        const WordSpan run = runAround(_paragraph, position);
+        if (isAddress(_paragraph, run)) {
+            int end = fit.end;
+            while (end > run.start && !isAddressBreak(_paragraph, end - 1))
+                --end;
+            if (end > run.start && end >= earliestEnd) {
+                line.end = end;
+                return;
+            }
+            position = run.start - 1;
+            continue;
+        }
+        if (!(source.flags & LSRC_HYPHENATE)) {
             position -= kMinHyphenatedLength;
             continue;
         }

@@ -37,6 +37,11 @@ bool holdsInlineBox(const Paragraph& paragraph, const LineRange& range)
     return false;
 }
 
+bool isRuby(const TextSource& source)
+{
+    return source.isInlineBox() && source.node->parentNode()->style()->display == Display::Ruby;
+}
+
 uint8_t breakFlagsOfObject(const TextSource& source)
 {
     const ldomNode* element = source.node && source.isInlineBox() ? source.node->childAt(0) : source.node;
@@ -79,6 +84,7 @@ private:
     void buildBlankLine();
     void addWordsOf(const TextSource& source, bool separateWords);
     int wordEnd(int start, int limit) const;
+    void allowGapBefore(int start);
     FormattedWord& addWord(const TextSource& source, int start, int end);
     void addTextWord(const TextSource& source, int start, int end);
     int textWidth(const TextSource& source, int start, int end, bool hyphenated) const;
@@ -192,6 +198,8 @@ void LineBuilder::addWordsOf(const TextSource& source, bool separateWords)
         if (isUnseen(start)) {
             ++start;
         } else if (source.isObject()) {
+            if (isRuby(source))
+                allowGapBefore(start);
             addWord(source, start, start + 1).flags = source.isInlineBox() ? WORD_INLINE_BOX : WORD_IMAGE;
             _line.flags |= breakFlagsOfObject(source);
             return;
@@ -216,6 +224,13 @@ int LineBuilder::wordEnd(int start, int limit) const
     return end;
 }
 
+// Text without spaces is justified between its characters.
+void LineBuilder::allowGapBefore(int start)
+{
+    if (_line.wordCount > 0 && !isSpace(start - 1))
+        words().back().flags |= WORD_SPACE_AFTER;
+}
+
 FormattedWord& LineBuilder::addWord(const TextSource& source, int start, int end)
 {
     const int width = _paragraph.widthOf(start, end);
@@ -235,10 +250,8 @@ void LineBuilder::addTextWord(const TextSource& source, int start, int end)
     const int last = end - 1;
     const bool endsLine = end == _end;
     const bool hyphenated = endsLine && _range.hyphenated;
-    const bool beforeEastAsian = end < _paragraph.length && isEastAsianChar(_paragraph.text[end]);
-    if (!isSpace(last) && beforeEastAsian && _line.wordCount > 0)
-        words().back().flags |= WORD_SPACE_AFTER; // text without spaces is justified between its characters
-
+    if (isEastAsianChar(_paragraph.text[start]))
+        allowGapBefore(start);
     FormattedWord& word = addWord(source, start, end);
     widen(word, textWidth(source, start, end, hyphenated) - word.width);
     word.expandableCount = expandableCount(start, end);

@@ -40,6 +40,23 @@ FontBytesRef triangleFont(int side)
 
 } // namespace
 
+// A letter that can't be drawn, and one that is empty since the file was cut.
+TEST(DamagedFont, LeavesWhatItCannotDrawToTheFallbackFace)
+{
+    FakeFontManager manager({systemFont("DejaVuSans.ttf")});
+    const std::string empty = fontWithCharacters({{' ', 'Z'}});
+    const auto fallback = manager.openFont(systemFont("DejaVuSans.ttf"), 300);
+    for (const FontBytesRef& bytes :
+         {triangleFont(30000), FontBytesRef(new std::vector<uint8_t>(empty.begin(), empty.end()))}) {
+        auto font = manager.newFont();
+        ASSERT_TRUE(font->loadFaceFromMemory(bytes, "a.ttf", {.size = 300}));
+        EXPECT_EQ(font->charWidth('A', 0), fallback->charWidth('A', 0));
+        const GlyphBitmap* glyph = font->renderGlyph('A', 0, 0);
+        ASSERT_TRUE(glyph);
+        EXPECT_GT(glyph->rows, 100);
+    }
+}
+
 TEST(DamagedFont, DrawsNoGiantGlyphs)
 {
     FakeFontManager manager;

@@ -83,14 +83,40 @@ TEST(FreeTypeFace, ShowsMissingCharactersAsOthersThatLookAlike)
 TEST(FreeTypeFace, DrawsAHyphenInItsOwnTypeface)
 {
     FakeFontManager manager({kSans}); // has the hyphens as well
-    const std::string file = fontWithCharacters({{' ', '-'}});
-    auto font = manager.newFont();
-    ASSERT_TRUE(font->loadFaceFromMemory(FontBytesRef(new std::vector<uint8_t>(file.begin(), file.end())), "plain.ttf",
-                                         {.size = 20}));
-    const GlyphMetrics minus = metricsOf(*font, '-');
-    for (const Char32 hyphen : {kSoftHyphen, Char32(0x2010), Char32(0x2011)})
-        EXPECT_TRUE(metricsOf(*font, hyphen) == minus);
-    EXPECT_FALSE(metricsOf(*font, 0x2014) == minus);
+    const String8 folder("/usr/share/fonts/truetype/");
+    const struct {
+        const char* file;
+        Char32 missingHyphen;
+    } cases[] = {{"paratype/PTF55F.ttf", 0x2010}, {"liberation2/LiberationSerif-Regular.ttf", 0x2011}};
+    for (const auto& c : cases) {
+        auto font = manager.openFont(folder + c.file, 20);
+        EXPECT_TRUE(metricsOf(*font, c.missingHyphen) == metricsOf(*font, '-')) << c.file;
+        EXPECT_FALSE(metricsOf(*font, 0x2014) == metricsOf(*font, '-'));
+    }
+}
+
+// Text faces have a few of the letters of formulas, and then all of a formula comes from the next face.
+TEST(FreeTypeFace, ShowsLettersOfFormulasPlainWhereNoFontHasThem)
+{
+    const String8 formulas("/usr/share/texmf/fonts/opentype/public/tex-gyre-math/texgyretermes-math.otf");
+    FakeFontManager without;
+    FakeFontManager with({formulas});
+    const auto serif = without.openFont(kSerif, 20);
+    const auto serifBeforeFormulas = with.openFont(kSerif, 20);
+    const auto formulaFont = without.openFont(formulas, 20);
+    const std::pair<Char32, Char32> cases[] = {{0x1D465, 'x'}, {0x1D400, 'A'},  {0x1D537, 'z'},
+                                               {0x210E, 'h'},  {0x1D6FC, U'α'}, {0x1D7DA, '2'}};
+    for (const auto& [letter, plain] : cases) {
+        EXPECT_TRUE(metricsOf(*serif, letter, '?') == metricsOf(*serif, plain)) << std::hex << unsigned(letter);
+        EXPECT_TRUE(metricsOf(*serifBeforeFormulas, letter, '?') == metricsOf(*formulaFont, letter));
+    }
+}
+
+TEST(FreeTypeFace, LooksForAFallbackWithoutSerifsWhenItHasNone)
+{
+    FakeFontManager manager({kSerif, kSans});
+    EXPECT_EQ(manager.openFont(kMono, 20)->getFallbackFont(0)->fallbackPassMask(), 0b10u);
+    EXPECT_EQ(manager.openFont(systemFont("DejaVuSerif-Bold.ttf"), 20)->getFallbackFont(0)->fallbackPassMask(), 0b01u);
 }
 
 TEST(FreeTypeFace, AsksTheFallbackFontsInTurn)
@@ -98,7 +124,6 @@ TEST(FreeTypeFace, AsksTheFallbackFontsInTurn)
     FakeFontManager manager({kSerif, kMono, kSans});
     auto sans = manager.openFont(kSans, 20);
     const GlyphMetrics alef = metricsOf(*sans, kHebrewAlef);
-    const GlyphMetrics questionMark = metricsOf(*sans, '?');
 
     auto outside = manager.openFont(systemFont("DejaVuSerif-Bold.ttf"), 20);
     auto inside = manager.openFont(kMono, 20); // in the list's middle: asks the last, then the first
@@ -112,7 +137,7 @@ TEST(FreeTypeFace, AsksTheFallbackFontsInTurn)
         EXPECT_FALSE(font->lookupGlyph(1, kHebrewAlef, value));
         EXPECT_FALSE(font->lookupGlyph(0, kChineseOne, value));
     }
-    EXPECT_TRUE(metricsOf(*outside, kChineseOne, '?') == questionMark); // of the last font asked
+    EXPECT_TRUE(metricsOf(*outside, kChineseOne, '?') == metricsOf(*outside, '?'));
 
     const int requests = manager.fallbackRequests;
     metricsOf(*outside, kHebrewAlef);

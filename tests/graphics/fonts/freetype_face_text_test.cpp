@@ -15,6 +15,7 @@ using FaceRef = FakeFontManager::FaceRef;
 const String8 kSans = systemFont("DejaVuSans.ttf");
 const String8 kSerif = systemFont("DejaVuSerif.ttf");
 const String8 kMono = systemFont("DejaVuSansMono.ttf");
+const String8 kPtSerif = "/usr/share/fonts/truetype/paratype/PTF55F.ttf";
 
 constexpr Char32 kHebrewAlef = 0x5D0;  // only Sans has it
 constexpr Char32 kChineseOne = 0x4E00; // none has it
@@ -114,7 +115,8 @@ TEST(FreeTypeFaceText, DrawsSmallCapitals)
     const FaceRef allSmall = manager.openFont(kSerif, 20);
     allSmall->applyExtraOption(kFeatureAllSmallCaps);
 
-    EXPECT_EQ(widthOf(*small, U"heß"), widthOf(*smaller, U"HE") + widthOf(*plain, U"ß"));
+    EXPECT_EQ(widthOf(*small, U"he"), widthOf(*smaller, U"HE"));
+    EXPECT_EQ(widthOf(*small, U"ß\uFB01"), widthOf(*small, U"ssfi"));
     EXPECT_EQ(widthOf(*small, U"HE 1."), widthOf(*plain, U"HE 1."));
     EXPECT_EQ(widthOf(*allSmall, U"He"), widthOf(*smaller, U"HE"));
 
@@ -128,6 +130,37 @@ TEST(FreeTypeFaceText, DrawsSmallCapitals)
     EXPECT_EQ(smallCapital.bottom, capital.bottom);
     EXPECT_EQ(smallCapital.bottom - smallCapital.top, inkOf(*smaller, U"H").bottom - inkOf(*smaller, U"H").top);
     EXPECT_EQ(inkOf(*small, U"H").top, capital.top);
+}
+
+TEST(FreeTypeFaceText, DrawsTheSmallCapitalsOfTheFallbackFace)
+{
+    FakeFontManager manager({systemFont("DejaVuSans.ttf")});
+    const FaceRef small = manager.openFont(kPtSerif, 20);
+    small->applyExtraOption(kFeatureSmallCaps);
+    const FaceRef smaller = manager.openFont(systemFont("DejaVuSans.ttf"), 16);
+    EXPECT_EQ(widthOf(*small, U"ω"), widthOf(*smaller, U"Ω"));
+}
+
+// -- marks on letters -------------------------------------------------------------------------------------------------
+
+TEST(FreeTypeFaceText, SetsMarksByTheirLetter)
+{
+    FakeFontManager manager;
+    const FaceRef font = manager.openFont(kPtSerif, 34);
+    const auto inkOf = [&](std::u32string_view text) {
+        Page page;
+        page.draw(*font, text);
+        return page.ink();
+    };
+    for (const Char32 letter : {U'О', U'И', U'l', U'ю', U'a'}) {
+        const Rect alone = inkOf({&letter, 1});
+        const Rect accented = inkOf(std::u32string{letter, 0x301});
+        EXPECT_EQ(accented.bottom, alone.bottom);
+        EXPECT_GT(alone.top - accented.top, 4) << unsigned(letter);
+        EXPECT_LT(alone.top - accented.top, 14) << unsigned(letter);
+        EXPECT_NEAR(accented.left + accented.right, alone.left + alone.right, 6);
+    }
+    EXPECT_EQ(inkOf(U"i\u0301").top, inkOf(U"ı\u0301").top); // without its dot
 }
 
 // -- measuring --------------------------------------------------------------------------------------------------------

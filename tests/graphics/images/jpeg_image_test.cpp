@@ -19,7 +19,7 @@ using Ink = std::vector<uint8_t>; // the components of a colour
 
 // The upper half in one colour, the lower in another.
 std::string makeJpeg(int width, int height, J_COLOR_SPACE space, const Ink& upper, const Ink& lower,
-                     bool isProgressive = false)
+                     bool isProgressive = false, bool hasAdobeMarker = true)
 {
     jpeg_compress_struct state;
     jpeg_error_mgr errors;
@@ -34,6 +34,8 @@ std::string makeJpeg(int width, int height, J_COLOR_SPACE space, const Ink& uppe
     state.in_color_space = space;
     jpeg_set_defaults(&state);
     jpeg_set_quality(&state, 95, TRUE);
+    if (!hasAdobeMarker)
+        state.write_Adobe_marker = FALSE;
     if (isProgressive)
         jpeg_simple_progression(&state);
     jpeg_start_compress(&state, TRUE);
@@ -78,6 +80,8 @@ TEST(JpegImage, DecodesEveryColourSpace)
         {"gray", makeJpeg(33, 32, JCS_GRAYSCALE, {0}, {180}), 0x000000, 0xB4B4B4},
         {"inks as Adobe stores them", makeJpeg(33, 32, JCS_CMYK, {255, 0, 0, 255}, {255, 255, 255, 128}), 0xFF0000,
          0x808080},
+        {"without Adobe's marker", makeJpeg(33, 32, JCS_CMYK, {255, 0, 0, 255}, {255, 255, 255, 128}, false, false),
+         0xFF0000, 0x808080},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);

@@ -25,6 +25,9 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         {"not before a closing quote", "aa bbb \u201D", 70, {"aa", "bbb \u201D"}},
         {"after a dash", "aaaa bb-cccc", 100, {"aaaa bb-", "cccc"}},
         {"a dash keeps its quote and its word", "aa bbb\u2014\u201D", 70, {"aa", "bbb\u2014\u201D"}},
+        {"nor its stop", "aa (bbb-) cc", 70, {"aa", "(bbb-)", "cc"}},
+        {"a minus keeps its number", "at -55 it", 40, {"at", "-55", "it"}},
+        {"signs leave no place but a space", "aa = bbbb", 70, {"aa =", "bbbb"}},
         {"line feed", "a\n\nb c", 100, {"a", "b c"}},
         {"between ideographs", "一二三四五", 30, {"一二三", "四五"}},
         {"ligatures and letters of formulas are none", "a o\uFB03\U0001D465e", 50, {"a", "o\uFB03\U0001D465e"}},
@@ -60,6 +63,25 @@ TEST_F(LineBreaking, HyphenatesAtTheLastPointThatFitsWithItsHyphen)
         restart();
         add("aa hy\u00ADphen\u00ADation", LSRC_ALIGN_LEFT | flags);
         EXPECT_EQ(format(110)[0], "aa");
+    }
+}
+
+TEST_F(LineBreaking, BreaksAddressesBehindTheirSignsWithoutAHyphen)
+{
+    const struct {
+        const char* text;
+        int width;
+        Lines lines;
+    } cases[] = {
+        {"a wi\u00ADki.deb\u00ADian.org", 120, {"a wi\u00ADki.", "deb\u00ADian.org"}},
+        {"a some\u00ADbody@exam\u00ADple.org", 150, {"a some\u00ADbody@", "exam\u00ADple.org"}},
+        {"a 3.14159 e.g.oo", 80, {"a", "3.14159", "e.g.oo"}},
+        {"a and/com\u00ADpany", 100, {"a and/com\u00AD-", "pany"}},
+    };
+    for (const auto& each : cases) {
+        restart();
+        add(each.text, LSRC_ALIGN_LEFT | LSRC_HYPHENATE);
+        EXPECT_EQ(format(each.width), each.lines);
     }
 }
 
