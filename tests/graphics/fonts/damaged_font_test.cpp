@@ -10,11 +10,14 @@
 
 namespace {
 
-// A font of 1000 units an em whose only letter, 'A', is a triangle with sides of this length.
-FontBytesRef triangleFont(int side)
+constexpr int kUnicodeMap = 10;
+constexpr int kSymbolMap = 0;
+
+// A font of 1000 units an em whose only letter is a triangle with sides of this length.
+FontBytesRef triangleFont(int side, int mapKind = kUnicodeMap, int letter = 'A')
 {
-    const std::string charMap = numberBytes(2, {0, 1, 3, 10}) + numberBytes(4, {12}) + numberBytes(2, {12, 0}) +
-                                numberBytes(4, {28, 0, 1, 'A', 'A', 1});
+    const std::string charMap = numberBytes(2, {0, 1, 3, mapKind}) + numberBytes(4, {12}) + numberBytes(2, {12, 0}) +
+                                numberBytes(4, {28, 0, 1, letter, letter, 1});
     constexpr int kOnCurve = 1;
     std::string triangle = numberBytes(2, {1, 0, 0, side, side, 2, 0}) +
                            numberBytes(1, {kOnCurve, kOnCurve, kOnCurve}) + numberBytes(2, {0, side, 0, 0, 0, side});
@@ -39,6 +42,16 @@ FontBytesRef triangleFont(int side)
 }
 
 } // namespace
+
+TEST(SymbolFont, ShowsItsSignsForLetters)
+{
+    FakeFontManager manager;
+    auto font = manager.newFont();
+    ASSERT_TRUE(font->loadFaceFromMemory(triangleFont(1000, kSymbolMap, 0xF041), "a.ttf", {.size = 30}));
+    EXPECT_TRUE(font->renderGlyph('A', 0, 0));
+    EXPECT_TRUE(font->renderGlyph(0xF041, 0, 0));
+    EXPECT_FALSE(font->renderGlyph('B', 0, 0));
+}
 
 // A letter that can't be drawn, and one that is empty since the file was cut.
 TEST(DamagedFont, LeavesWhatItCannotDrawToTheFallbackFace)

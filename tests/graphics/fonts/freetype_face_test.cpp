@@ -77,6 +77,8 @@ TEST(FreeTypeFace, ShowsMissingCharactersAsOthersThatLookAlike)
     EXPECT_FALSE(font->glyphMetrics(kChineseOne, metrics, 0, 0));
     EXPECT_FALSE(font->glyphMetrics(0x2060, metrics, '?', 0)); // invisible: better none than a default character
     EXPECT_FALSE(font->renderGlyph(0x2060, '?', 0));
+    EXPECT_FALSE(font->renderGlyph(0xE0100, '?', 0));
+    EXPECT_EQ(font->charWidth(0x2E3A, '?'), 2 * font->charWidth(0x2014, 0)); // a double dash
 }
 
 // The look-alikes above are a last resort, behind the fallback fonts. Hyphens are one sign under several names.

@@ -85,6 +85,13 @@ TEST_F(LineBreaking, BreaksAddressesBehindTheirSignsWithoutAHyphen)
     }
 }
 
+TEST_F(LineBreaking, SpacesIdeographsEvenly)
+{
+    add("一二三abc", LSRC_ALIGN_JUSTIFY);
+    format(35);
+    EXPECT_EQ(wordPositions(*text), (Numbers{0, 13, 25}));
+}
+
 TEST_F(LineBreaking, LeavesALineThatIsFullEnoughUnhyphenated)
 {
     add(std::string(93, 'a') + " bb\u00ADcccccc", LSRC_ALIGN_LEFT | LSRC_HYPHENATE);
