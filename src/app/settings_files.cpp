@@ -22,31 +22,31 @@ enum class Reading {
     Refused, // by the device; it may work the next time
 };
 
-Reading readSettings(const String32& path, PropsHandle& settings)
+// `readContent` tells whether the file held what it should.
+template <class ReadContent>
+Reading readFile(const String32& path, ReadContent readContent)
 {
     if (LVIsMissingFile(path))
         return Reading::Missing;
     const LVStreamRef file = LVOpenPathStream(path, OpenRead);
-    if (!file)
+    const bool isGood = file && readContent(file);
+    if (!file || LVFailedReadCount(file) > 0)
         return Reading::Refused;
-    settings = createEmptyProps();
-    const bool isGood = file->GetLength() <= kMaxSettingsFileSize && settings->readFromStream(file.get());
-    if (LVFailedReadCount(file) > 0)
-        return Reading::Refused;
-    return isGood && settings->entryCount() > 0 ? Reading::Done : Reading::Damaged;
+    return isGood ? Reading::Done : Reading::Damaged;
+}
+
+Reading readSettings(const String32& path, PropsHandle& settings)
+{
+    return readFile(path, [&](const LVStreamRef& file) {
+        settings = createEmptyProps();
+        return file->GetLength() <= kMaxSettingsFileSize && settings->readFromStream(file.get()) &&
+               settings->entryCount() > 0;
+    });
 }
 
 Reading readHistory(const String32& path, ZRFileHist& history)
 {
-    if (LVIsMissingFile(path))
-        return Reading::Missing;
-    const LVStreamRef file = LVOpenPathStream(path, OpenRead);
-    if (!file)
-        return Reading::Refused;
-    const bool isGood = history.readFromStream(file);
-    if (LVFailedReadCount(file) > 0)
-        return Reading::Refused;
-    return isGood ? Reading::Done : Reading::Damaged;
+    return readFile(path, [&](const LVStreamRef& file) { return history.readFromStream(file); });
 }
 
 // Gives what became of the file itself, and notes in `restoredFrom` when its copy was read in its place.
