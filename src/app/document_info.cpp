@@ -20,8 +20,6 @@ constexpr Char32 kBuildName[] = U"release";
 constexpr Char32 kBuildName[] = U"debug";
 #endif
 
-constexpr int kDefaultFontSize = 22;
-
 // -- the table --------------------------------------------------------------------------------------------------------
 
 struct InfoRow {

@@ -13,7 +13,6 @@ namespace {
 
 constexpr int kIgnoredCommand = 339;
 constexpr int kAntialiasingOff = 0;
-constexpr int kAntialiasingOn = 2;
 constexpr int kFullUpdateDelayMs = 150;
 
 bool hasLargeTouchSkin()

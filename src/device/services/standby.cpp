@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr int kDefaultMinutes = 5;
 constexpr int kMsPerMinute = 60 * 1000;
 
 bool frontLightWasOn = false;

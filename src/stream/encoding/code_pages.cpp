@@ -1,6 +1,7 @@
 #include "stream/encoding/code_pages.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "stream/encoding/code_page_tables.h"
