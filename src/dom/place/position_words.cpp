@@ -8,6 +8,7 @@
 namespace {
 
 using SeparatorTest = bool (*)(Char32);
+using PlaceTest = bool (*)(const ldomXPointerEx& position, String32 text);
 
 constexpr Char32 kFirstCjkChar = 0x2E80;
 constexpr Char32 kLastCjkChar = 0x2CEAE;
@@ -35,7 +36,8 @@ bool endsSentence(Char32 beforeLast, Char32 last)
     return isSentenceEndChar(last) || (isClosingQuoteChar(last) && isSentenceEndChar(beforeLast));
 }
 
-// Moves a position over words and the separators between them, with the text of its node at hand.
+// Moves a position over words and the separators between them. The text of its node stays at hand from step to step: a
+// paragraph can be long, and decoding it anew at each word would take minutes.
 class WordWalk {
 public:
     WordWalk(ldomXPointerEx& position, SeparatorTest isSeparator, bool thisBlockOnly)
@@ -43,8 +45,11 @@ public:
     {
     }
 
+    bool isAt(PlaceTest isThere) { return readText() && isThere(_position, _text); }
+
     bool toPrevStart()
     {
+        _hasLeftFirstText = false;
         while (takeTextBehind()) {
             skipSeparatorsBackward();
             if (skipWordBackward())
@@ -55,6 +60,7 @@ public:
 
     bool toPrevEnd()
     {
+        _hasLeftFirstText = false;
         while (takeTextBehind()) {
             if (!_hasLeftFirstText)
                 skipWordBackward();
@@ -67,6 +73,7 @@ public:
 
     bool toNextStart()
     {
+        _hasLeftFirstText = false;
         while (takeTextAhead()) {
             if (!_hasLeftFirstText)
                 skipWordForward();
@@ -79,6 +86,7 @@ public:
 
     bool toNextEnd()
     {
+        _hasLeftFirstText = false;
         while (takeTextAhead()) {
             skipSeparatorsForward();
             if (skipWordForward())
@@ -106,11 +114,21 @@ private:
     Char32 charAhead() const { return _text[offset()]; }
     Char32 charBehind() const { return _text[offset() - 1]; }
 
-    bool takeOwnText()
+    bool readText()
     {
         if (!isInVisibleText(_position))
             return false;
-        _text = _position.nodeText();
+        if (_position.node() != _textNode) {
+            _textNode = _position.node();
+            _text = _position.nodeText();
+        }
+        return true;
+    }
+
+    bool takeOwnText()
+    {
+        if (!readText())
+            return false;
         _position.setOffset(std::clamp(offset(), 0, _text.length()));
         return true;
     }
@@ -121,7 +139,7 @@ private:
             return true;
         if (!_position.stepToNextVisibleText(_thisBlockOnly))
             return false;
-        _text = _position.nodeText();
+        readText();
         _hasLeftFirstText = true;
         return true;
     }
@@ -132,7 +150,7 @@ private:
             return true;
         if (!_position.stepToPrevVisibleText(_thisBlockOnly))
             return false;
-        _text = _position.nodeText();
+        readText();
         _position.setOffset(_text.length());
         _hasLeftFirstText = true;
         return true;
@@ -170,6 +188,7 @@ private:
     ldomXPointerEx& _position;
     SeparatorTest _isSeparator;
     bool _thisBlockOnly;
+    ldomNode* _textNode = nullptr;
     String32 _text;
     bool _hasLeftFirstText = false; // and with it the word in which the walk began
 };
@@ -195,14 +214,59 @@ bool enterText(ldomXPointerEx& position)
     return position.stepToPrevVisibleText();
 }
 
-using WordStep = bool (ldomXPointerEx::*)(bool thisBlockOnly);
-using PlaceTest = bool (ldomXPointerEx::*)() const;
+bool isSentenceStart(const ldomXPointerEx& position, String32 text)
+{
+    const int offset = position.offset();
+    const Char32 ahead = charAtOrZero(text, offset);
+    const Char32 behind = charAtOrZero(text, offset - 1);
+    if (isStretchableSpaceChar(ahead) || isSentenceEndChar(ahead) || (behind && !isStretchableSpaceChar(behind)))
+        return false;
+
+    int end = offset;
+    for (ldomXPointerEx earlier = position; !prevNonSpaceChar(text, end, 0); end = text.length()) {
+        if (!earlier.stepToPrevVisibleText(true))
+            return true; // a block begins with a sentence
+        text = earlier.nodeText();
+    }
+    return endsSentence(prevNonSpaceChar(text, end, 1), prevNonSpaceChar(text, end, 0));
+}
+
+bool isSentenceEnd(const ldomXPointerEx& position, String32 text)
+{
+    const int offset = position.offset();
+    const Char32 ahead = charAtOrZero(text, offset);
+    const Char32 behind = charAtOrZero(text, offset - 1);
+    if (ahead ? !isStretchableSpaceChar(ahead) : !behind)
+        return false;
+    const Char32 next = nextNonSpaceChar(text, offset, 0);
+    if (isSentenceEndChar(next)) // French sets a space before "!", "?" and ";"
+        return false;
+    if (endsSentence(charAtOrZero(text, offset - 2), behind))
+        return true;
+    // A heading or a verse may end without punctuation.
+    return !next && !ldomXPointerEx(position).stepToNextSpacedWordStart(true);
+}
+
+using WordStep = bool (WordWalk::*)();
+
+bool seek(ldomXPointerEx& position, WordStep step, PlaceTest isThere)
+{
+    if (!enterText(position))
+        return false;
+    WordWalk walk(position, isStretchableSpaceChar, true);
+    while (!walk.isAt(isThere)) {
+        if (!(walk.*step)())
+            return false;
+    }
+    return true;
+}
 
 // At least one step, across blocks.
 bool stepUntil(ldomXPointerEx& position, WordStep step, PlaceTest isThere)
 {
-    while ((position.*step)(false)) {
-        if ((position.*isThere)())
+    WordWalk walk(position, isStretchableSpaceChar, false);
+    while ((walk.*step)()) {
+        if (walk.isAt(isThere))
             return true;
     }
     return false;
@@ -339,71 +403,32 @@ bool ldomXPointerEx::stepToSpacedWordEnd()
 
 bool ldomXPointerEx::atSentenceStart() const
 {
-    if (!isInVisibleText(*this))
-        return false;
-    String32 text = nodeText();
-    const Char32 ahead = charAtOrZero(text, _offset);
-    const Char32 behind = charAtOrZero(text, _offset - 1);
-    if (isStretchableSpaceChar(ahead) || isSentenceEndChar(ahead) || (behind && !isStretchableSpaceChar(behind)))
-        return false;
-
-    int end = _offset;
-    for (ldomXPointerEx earlier = *this; !prevNonSpaceChar(text, end, 0); end = text.length()) {
-        if (!earlier.stepToPrevVisibleText(true))
-            return true; // a block begins with a sentence
-        text = earlier.nodeText();
-    }
-    return endsSentence(prevNonSpaceChar(text, end, 1), prevNonSpaceChar(text, end, 0));
+    return isInVisibleText(*this) && isSentenceStart(*this, nodeText());
 }
 
 bool ldomXPointerEx::atSentenceEnd() const
 {
-    if (!isInVisibleText(*this))
-        return false;
-    const String32 text = nodeText();
-    const Char32 ahead = charAtOrZero(text, _offset);
-    const Char32 behind = charAtOrZero(text, _offset - 1);
-    if (ahead ? !isStretchableSpaceChar(ahead) : !behind)
-        return false;
-    if (isSentenceEndChar(nextNonSpaceChar(text, _offset, 0))) // French sets a space before "!", "?" and ";"
-        return false;
-    if (endsSentence(charAtOrZero(text, _offset - 2), behind))
-        return true;
-    return !ldomXPointerEx(*this).stepToNextSpacedWordStart(true); // a heading or a verse may end without punctuation
+    return isInVisibleText(*this) && isSentenceEnd(*this, nodeText());
 }
 
 bool ldomXPointerEx::seekSentenceStart()
 {
-    if (!enterText(*this))
-        return false;
-    while (!atSentenceStart()) {
-        if (!stepToPrevSpacedWordStart(true))
-            return false;
-    }
-    return true;
+    return seek(*this, &WordWalk::toPrevStart, isSentenceStart);
 }
 
 bool ldomXPointerEx::seekSentenceEnd()
 {
-    if (!enterText(*this))
-        return false;
-    while (!atSentenceEnd()) {
-        if (!stepToNextSpacedWordEnd(true))
-            return false;
-    }
-    return true;
+    return seek(*this, &WordWalk::toNextEnd, isSentenceEnd);
 }
 
 bool ldomXPointerEx::stepToPrevSentenceStart()
 {
-    return seekSentenceStart() &&
-           stepUntil(*this, &ldomXPointerEx::stepToPrevSpacedWordStart, &ldomXPointerEx::atSentenceStart);
+    return seekSentenceStart() && stepUntil(*this, &WordWalk::toPrevStart, isSentenceStart);
 }
 
 bool ldomXPointerEx::stepToPrevSentenceEnd()
 {
-    return seekSentenceStart() &&
-           stepUntil(*this, &ldomXPointerEx::stepToPrevSpacedWordEnd, &ldomXPointerEx::atSentenceEnd);
+    return seekSentenceStart() && stepUntil(*this, &WordWalk::toPrevEnd, isSentenceEnd);
 }
 
 // A heading or a verse may end without punctuation: these two then go on from the end of its block.
@@ -411,7 +436,7 @@ bool ldomXPointerEx::stepToNextSentenceStart()
 {
     if (!atSentenceStart())
         seekSentenceEnd();
-    return stepUntil(*this, &ldomXPointerEx::stepToNextSpacedWordStart, &ldomXPointerEx::atSentenceStart);
+    return stepUntil(*this, &WordWalk::toNextStart, isSentenceStart);
 }
 
 bool ldomXPointerEx::stepToNextSentenceEnd()
