@@ -35,7 +35,7 @@ int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     const InputFile file(data, size);
     const String8 text(reinterpret_cast<const char*>(data), int(size));
     const ZRSkinRef skin =
-        text.view().starts_with("PK") ? openSkin(String32(file.path().c_str())) : openDefaultSkin(text);
+        text.view().starts_with("PK") ? openSkin(String32(file.path().c_str()), 600) : openDefaultSkin(text);
     if (!skin)
         return 0;
     LVGrayDrawBuf buffer(kScreen.width(), kScreen.height(), 4);

@@ -25,7 +25,6 @@ BLACK, WHITE, DISABLED = "#000000", "#FFFFFF", "#AAAAAA"
 ICON_SIZE = 64
 BUTTON = (96, 96)
 TOOL_BUTTON = (120, 112)
-CITE_BUTTON = (94, 112)  # eight of them fit on a panel of 758 pixels
 QUICK_MENU_BUTTON = (128, 128)
 QUICK_MENU_CELL = 240
 NOTICE = (240, 160)
@@ -46,7 +45,7 @@ BUTTONS = [
     (BUTTON, [], {"zrq_option_font_size": "type", "zrq_option_orientation": "arrow-clockwise"}),
     (BUTTON, ["_pressed"], {"close": "x-lg"}),
     (BUTTON, ["_pressed", "_disabled"], {"page_back": "chevron-left", "page_next": "chevron-right"}),
-    (CITE_BUTTON, ["_pressed"], {
+    (TOOL_BUTTON, ["_pressed"], {
         "cite_save": "check-lg",
         "cite_previous": "paragraph chevron-up",
         "cite_next": "paragraph chevron-down",

@@ -1,4 +1,6 @@
 // The window manager's skin and the key maps that come with it.
+#include <algorithm>
+
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/text/string_convert.h"
@@ -41,9 +43,14 @@ void ZRGUIWindowManager::adoptSkin(const String32& path, LVCountedRef<ZRSkinCont
     loadSkinKeyMaps();
 }
 
+int ZRGUIWindowManager::uprightPanelWidth() const
+{
+    return std::min(_screen->getWidth(), _screen->getHeight());
+}
+
 bool ZRGUIWindowManager::loadSkin(const String32& path)
 {
-    const ZRSkinRef skin = path.isEmpty() ? ZRSkinRef() : openSkin(path);
+    const ZRSkinRef skin = path.isEmpty() ? ZRSkinRef() : openSkin(path, uprightPanelWidth());
     if (!skin) {
         setSkin(openDefaultSkin(String8(builtInSkinXml)));
         return false;
@@ -55,7 +62,7 @@ bool ZRGUIWindowManager::loadSkin(const String32& path)
 bool ZRGUIWindowManager::loadSkinByName(const String32& name)
 {
     const ZRSkinListItem* item = _skinList.findByName(name);
-    const ZRSkinRef skin = item ? item->openSkin() : ZRSkinRef();
+    const ZRSkinRef skin = item ? item->openSkin(uprightPanelWidth()) : ZRSkinRef();
     if (!skin || !hasMenus(*skin, name))
         return false;
     adoptSkin(item->getPath(), skin);

@@ -124,6 +124,7 @@ private:
     template <class Offer>
     ZRGUIWindow* offerFromTop(const char* operation, const char* what, Offer offer);
 
+    int uprightPanelWidth() const;
     void adoptSkin(const String32& path, LVCountedRef<ZRSkinContainer> skin);
     static void dropUnusedFonts();
 

@@ -7,6 +7,7 @@
 #include "graphics/images/jpeg_image.h"
 #include "graphics/images/png_image.h"
 #include "graphics/images/recolor_images.h"
+#include "graphics/images/smooth_image.h"
 #include "graphics/images/stored_images.h"
 #include "graphics/images/stretch_image.h"
 #include "graphics/images/xpm_image.h"
@@ -120,6 +121,11 @@ ImageSourceRef makeStretchImageSource(const ImageSourceRef& source, int width, i
         return {};
     return ImageSourceRef(new LVStretchImgSource(source, {source->imageWidth(), width, horizontal, splitX},
                                                  {source->imageHeight(), height, vertical, splitY}));
+}
+
+ImageSourceRef makeSmoothImageSource(const ImageSourceRef& source, int width, int height)
+{
+    return source ? ImageSourceRef(new LVSmoothImgSource(source, width, height)) : source;
 }
 
 ImageSourceRef makeAlphaImageSource(const ImageSourceRef& source, int alpha)

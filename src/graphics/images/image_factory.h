@@ -41,6 +41,9 @@ enum class ImageStretch {
 ImageSourceRef makeStretchImageSource(const ImageSourceRef& source, int width, int height, ImageStretch horizontal,
                                       ImageStretch vertical, int splitX = -1, int splitY = -1);
 
+// Of another size, with soft edges. Empty for an empty source.
+ImageSourceRef makeSmoothImageSource(const ImageSourceRef& source, int width, int height);
+
 // More transparent: 0 changes nothing, 255 hides the image.
 ImageSourceRef makeAlphaImageSource(const ImageSourceRef& source, int alpha);
 

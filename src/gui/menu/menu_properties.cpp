@@ -126,8 +126,9 @@ FontRef ZRMenu::getMenuFont(bool valueFont)
     if (!font && globalFontManager) {
         const int designSize = valueFont ? kValueFontSize : kLabelFontSize;
         const int size = (settings->_fontScale * designSize + kDesignFontScale / 2) / kDesignFontScale;
-        font = globalFontManager->findOrCreateFont(size, kRegularWeight, false, GenericFontFamily::SansSerif,
-                                                   settings->getItemFontFace());
+        const ZRSkinRef skin = _wm->getSkin();
+        font = globalFontManager->findOrCreateFont(skin ? skin->scale()(size) : size, kRegularWeight, false,
+                                                   GenericFontFamily::SansSerif, settings->getItemFontFace());
     }
     return font;
 }

@@ -15,7 +15,7 @@ constexpr int kRowPaddingY = 6;
 constexpr int kHoverBarWidth = 4;
 constexpr int kHoverBarInset = 14;
 constexpr int kCheckBoxFrame = 2;
-constexpr int kCheckMarkInset = 7;
+constexpr int kLargestCheckMarkInset = 7;
 constexpr int kChevronThickness = 3;
 constexpr int kSmallestChevronArm = 5;
 constexpr int kSmallestLineGap = 4;
@@ -110,7 +110,7 @@ private:
         const Rect box{_inner.left, top, _inner.left + _unit, top + _unit};
         drawFrame(_buffer, box, kCheckBoxFrame, _ink);
         if (_menu.currentValue() == _item.getPropValue())
-            _buffer.fillRectangle(inset(box, kCheckMarkInset), _ink);
+            _buffer.fillRectangle(inset(box, std::min(_unit / 4, kLargestCheckMarkInset)), _ink);
         _inner.left += _unit + _margin;
     }
 

@@ -9,6 +9,7 @@
 class ZRSkinContainer : public LVRefCounter {
 public:
     virtual bool hasItem(const String32& name) = 0;
+    virtual const SkinScale& scale() const = 0; // the items and pictures have it already
 
     // Shared with whoever else asks for that name.
     virtual ZRRectSkinRef getRectSkin(const String32& name) = 0;

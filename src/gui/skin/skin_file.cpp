@@ -32,12 +32,13 @@ bool leavesItsFolder(const String32& fileName)
 // A skin in its parsed XML, of which an item is read when it is first asked for.
 class ZRSkinImpl : public ZRSkinContainer {
 public:
-    ZRSkinImpl(std::unique_ptr<ldomDocument> document, const LVContainerRef& files)
-        : _files(files), _document(std::move(document))
+    ZRSkinImpl(std::unique_ptr<ldomDocument> document, const LVContainerRef& files, const SkinScale& scale)
+        : _files(files), _document(std::move(document)), _scale(scale)
     {
     }
 
     bool hasItem(const String32& name) override { return findElement(name) != nullptr; }
+    const SkinScale& scale() const override { return _scale; }
 
     ZRRectSkinRef getRectSkin(const String32& name) override { return getItem(_rectSkins, name); }
     ZRScrollSkinRef getScrollSkin(const String32& name) override { return getItem(_scrollSkins, name); }
@@ -72,9 +73,11 @@ private:
 
     ldomNode* findElement(const String32& name) const;
     ImageSourceRef loadImage(const String32& fileName);
+    ImageSourceRef fitToPanel(const ImageSourceRef& image) const;
 
     LVContainerRef _files; // null for a skin that was made from a text
     std::unique_ptr<ldomDocument> _document;
+    const SkinScale _scale;
     ZRSkinCache<ImageSourceRef> _images{8};
     ZRSkinCache<ZRRectSkinRef> _rectSkins{8};
     ZRSkinCache<ZRScrollSkinRef> _scrollSkins{1};
@@ -107,7 +110,20 @@ ImageSourceRef ZRSkinImpl::loadImage(const String32& fileName)
         return {};
     const ImageSourceRef image = stream->GetLength() > kMaxCopiedImageBytes ? makeImageSourceFromStream(stream)
                                                                             : makeImageSourceFromStreamCopy(stream);
-    return makeUnpackedImageSource(image, kMaxUnpackedImagePixels, true);
+    return makeUnpackedImageSource(fitToPanel(image), kMaxUnpackedImagePixels, true);
+}
+
+ImageSourceRef ZRSkinImpl::fitToPanel(const ImageSourceRef& image) const
+{
+    if (!image || !_scale.changesSizes())
+        return image;
+    return makeSmoothImageSource(image, _scale(image->imageWidth()), _scale(image->imageHeight()));
+}
+
+SkinScale readScale(ldomDocument& document, int panelWidth)
+{
+    const String32 designWidth = skinAttribute(document.positionFromString(U"/ZRQSkin").node(), "panel-width");
+    return {parseSkinPixels(designWidth).value_or(0), panelWidth};
 }
 
 LVContainerRef openFolderOrArchive(const String32& path)
@@ -126,7 +142,7 @@ ZRSkinRef failToOpen(const char* cause)
 
 } // namespace
 
-ZRSkinRef openSkin(const String32& path)
+ZRSkinRef openSkin(const String32& path, int panelWidth)
 {
     const LVContainerRef files = openFolderOrArchive(path);
     if (!files)
@@ -139,7 +155,8 @@ ZRSkinRef openSkin(const String32& path)
         return failToOpen("error while parsing zrqskin.xml");
 
     ZRLog::writeTrace("skin container %s opened ok", string32ToUtf8(path).data());
-    return new ZRSkinImpl(std::move(document), files);
+    const SkinScale scale = readScale(*document, panelWidth);
+    return new ZRSkinImpl(std::move(document), files, scale);
 }
 
 ZRSkinRef openDefaultSkin(const String8& xml)
@@ -147,5 +164,5 @@ ZRSkinRef openDefaultSkin(const String8& xml)
     std::unique_ptr<ldomDocument> document = parseXmlStreamToDocument(LVMemoryStreamFromArray(xml));
     if (!document)
         return failToOpen("error while parsing skin xml");
-    return new ZRSkinImpl(std::move(document), nullptr);
+    return new ZRSkinImpl(std::move(document), nullptr, SkinScale());
 }

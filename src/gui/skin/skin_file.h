@@ -4,7 +4,9 @@
 
 #include "gui/skin/skin_container.h"
 
-ZRSkinRef openSkin(const String32& path);
+// The skin may name the width of the panel that its sizes and pictures are for, <ZRQSkin panel-width="1072">: on a
+// narrower one they shrink alike. The width is that of the panel upright; 0 leaves everything as the skin has it.
+ZRSkinRef openSkin(const String32& path, int panelWidth = 0);
 
 // A skin without files, from the text of its XML: builtInSkinXml, as a rule.
 ZRSkinRef openDefaultSkin(const String8& xml);

@@ -25,9 +25,9 @@ std::vector<String32> skinNamesIn(const LVContainer& directory)
 
 } // namespace
 
-ZRSkinRef ZRSkinListItem::openSkin() const
+ZRSkinRef ZRSkinListItem::openSkin(int panelWidth) const
 {
-    return ::openSkin(_path);
+    return ::openSkin(_path, panelWidth);
 }
 
 bool ZRSkinList::scanDirectory(const char* prefix, const String32& directory)

@@ -15,7 +15,7 @@ public:
     const String32& getLabel() const { return _label; } // to show: "SD:dark"
     const String32& getName() const { return _name; }   // to store in the settings: "SD_dark"
     const String32& getPath() const { return _path; }
-    ZRSkinRef openSkin() const;
+    ZRSkinRef openSkin(int panelWidth = 0) const;
 
 private:
     String32 _label;

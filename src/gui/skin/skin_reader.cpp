@@ -1,7 +1,6 @@
 #include "gui/skin/skin_reader.h"
 
 #include "core/log.h"
-#include "gui/skin/skin_container.h"
 #include "gui/skin/skin_values.h"
 
 namespace {
@@ -29,6 +28,16 @@ bool take(const std::optional<Value>& value, Item& item, Setter set)
     return value.has_value();
 }
 
+// The parser of a size that is to fit the panel.
+template <class Value>
+auto scaled(const SkinScale& scale, std::optional<Value> (*parse)(const String32&))
+{
+    return [&scale, parse](const String32& text) {
+        const std::optional<Value> size = parse(text);
+        return size ? std::optional(scale(*size)) : size;
+    };
+}
+
 bool logIfUnread(bool found, const char* kind, const SkinElement& element)
 {
     if (!found && element.node())
@@ -48,16 +57,16 @@ std::optional<ZRScrollSkin::Location> parseLocation(String32 text)
     return text == "title" ? std::optional(ZRScrollSkin::Location::Title) : std::nullopt;
 }
 
-bool readPlacement(const SkinElement& element, ZRSkinPlacement& item)
+bool readPlacement(const SkinElement& element, const SkinScale& scale, ZRSkinPlacement& item)
 {
     bool found = take(element.value(kItself, "halign", parseSkinHAlign), item, &ZRSkinPlacement::setHAlign);
     found |= take(element.value(kItself, "valign", parseSkinVAlign), item, &ZRSkinPlacement::setVAlign);
-    found |= take(element.value(kItself, "pos", parseSkinPoint), item, &ZRSkinPlacement::setPos);
-    found |= take(element.value(kItself, "size", parseSkinPoint), item, &ZRSkinPlacement::setSize);
+    found |= take(element.value(kItself, "pos", scaled(scale, parseSkinPoint)), item, &ZRSkinPlacement::setPos);
+    found |= take(element.value(kItself, "size", scaled(scale, parseSkinPoint)), item, &ZRSkinPlacement::setSize);
     return found;
 }
 
-bool readTextStyle(const SkinElement& element, ZRSkinnedItem& item)
+bool readTextStyle(const SkinElement& element, const SkinScale& scale, ZRSkinnedItem& item)
 {
     const std::optional<String32> face = element.value("text", "face", parseSkinString);
     if (element.node())
@@ -65,7 +74,7 @@ bool readTextStyle(const SkinElement& element, ZRSkinnedItem& item)
 
     bool found = face.has_value();
     found |= take(element.value("text", "color", parseSkinColor), item, &ZRSkinnedItem::setTextColor);
-    found |= take(element.value("text", "size", parseFontSize), item, &ZRSkinnedItem::setFontSize);
+    found |= take(element.value("text", "size", scaled(scale, parseFontSize)), item, &ZRSkinnedItem::setFontSize);
     found |= take(element.value("text", "bold", parseSkinBool), item, &ZRSkinnedItem::setFontBold);
     found |= take(element.value("text", "italic", parseSkinBool), item, &ZRSkinnedItem::setFontItalic);
     found |= take(element.value("text", "wordwrap", parseSkinBool), item, &ZRSkinnedItem::setWordWrap);
@@ -111,7 +120,7 @@ LVRef<List> SkinReader::readList(const ldomNode* parent, const char* name, int m
 
 bool SkinReader::readImage(const SkinElement& element, const char* child, const char* attribute, ImageSourceRef& image)
 {
-    image = element.value(child, attribute, [&](const String32& name) { return _images.getImage(name); });
+    image = element.value(child, attribute, [&](const String32& name) { return _skin.getImage(name); });
     return bool(image);
 }
 
@@ -144,12 +153,12 @@ void SkinReader::overrideButtons(const ldomNode* toolBar, ZRButtonList& buttons)
 
 bool SkinReader::read(const SkinElement& element, ZRIconSkin& icon)
 {
-    bool found = readPlacement(element, icon);
+    bool found = readPlacement(element, _scale, icon);
     found |= readImage(element, kItself, "image", icon._image);
     found |= take(element.value(kItself, "color", parseSkinColor), icon._color);
     found |= take(element.value(kItself, "htransform", parseSkinTransform), icon._hTransform);
     found |= take(element.value(kItself, "vtransform", parseSkinTransform), icon._vTransform);
-    found |= take(element.value(kItself, "split", parseSkinPixelPoint), icon._split);
+    found |= take(element.value(kItself, "split", scaled(_scale, parseSkinPixelPoint)), icon._split);
     return found;
 }
 
@@ -159,11 +168,14 @@ bool SkinReader::read(const SkinElement& element, ZRRectSkin& skin)
         [&](const ldomNode* node) { return readList<ZRIconList, ZRIconSkin>(node, "background", kMaxIcons); }));
 
     bool found = bool(skin.getBackgroundIcons());
-    found |= take(element.value("border", "widths", parseSkinPixelRect), skin, &ZRRectSkin::setBorderWidths);
-    found |= take(element.value("size", "minvalue", parseSkinPixelPoint), skin, &ZRRectSkin::setMinSize);
-    found |= take(element.value("size", "maxvalue", parseSkinPixelPoint), skin, &ZRRectSkin::setMaxSize);
-    found |= readTextStyle(element, skin);
-    found |= readPlacement(element, skin);
+    found |=
+        take(element.value("border", "widths", scaled(_scale, parseSkinPixelRect)), skin, &ZRRectSkin::setBorderWidths);
+    found |=
+        take(element.value("size", "minvalue", scaled(_scale, parseSkinPixelPoint)), skin, &ZRRectSkin::setMinSize);
+    found |=
+        take(element.value("size", "maxvalue", scaled(_scale, parseSkinPixelPoint)), skin, &ZRRectSkin::setMaxSize);
+    found |= readTextStyle(element, _scale, skin);
+    found |= readPlacement(element, _scale, skin);
     return logIfUnread(found, "Rect", element);
 }
 
@@ -174,7 +186,7 @@ bool SkinReader::read(const SkinElement& element, ZRButtonSkin& button)
     // The pictures aren't inherited: those of another button would show in the states that this one leaves out.
     const auto readState = [&](const char* attribute, ImageSourceRef& image) {
         const String32 name = skinAttribute(element.node(), attribute);
-        image = name.isEmpty() ? ImageSourceRef() : _images.getImage(name);
+        image = name.isEmpty() ? ImageSourceRef() : _skin.getImage(name);
         found |= bool(image);
     };
     readState("normal", button._normalImage);

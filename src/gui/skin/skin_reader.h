@@ -2,14 +2,12 @@
 // form that doesn't parse, stays as the item has it. A child replaces the inherited one whole.
 #pragma once
 
-#include "gui/skin/menu_skin.h"
+#include "gui/skin/skin_container.h"
 #include "gui/skin/skin_element.h"
-
-class ZRSkinContainer;
 
 class SkinReader {
 public:
-    explicit SkinReader(ZRSkinContainer& images) : _images(images) {}
+    explicit SkinReader(ZRSkinContainer& skin) : _skin(skin), _scale(skin.scale()) {}
 
     // True when anything was read.
     bool read(const SkinElement& element, ZRIconSkin& icon);
@@ -32,5 +30,6 @@ private:
     LVRef<ZRButtonList> readButtons(std::span<ldomNode* const> lineage);
     void overrideButtons(const ldomNode* toolBar, ZRButtonList& buttons);
 
-    ZRSkinContainer& _images;
+    ZRSkinContainer& _skin; // for its pictures
+    const SkinScale& _scale;
 };

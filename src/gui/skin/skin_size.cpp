@@ -79,6 +79,27 @@ std::optional<Rect> parseSkinPixelRect(const String32& text)
     return sizes ? std::optional(Rect{(*sizes)[0], (*sizes)[1], (*sizes)[2], (*sizes)[3]}) : std::nullopt;
 }
 
+SkinScale::SkinScale(int designWidth, int panelWidth)
+{
+    if (panelWidth < 1 || panelWidth >= designWidth)
+        return;
+    _designWidth = designWidth;
+    _panelWidth = panelWidth;
+}
+
+int SkinScale::operator()(int size) const
+{
+    if (size == 0 || (size > 0 && size & kSkinPercentFlag))
+        return size;
+    const int scaled = int(int64_t(size) * _panelWidth / _designWidth);
+    return scaled != 0 ? scaled : size > 0 ? 1 : -1;
+}
+
+Rect SkinScale::operator()(const Rect& widths) const
+{
+    return {(*this)(widths.left), (*this)(widths.top), (*this)(widths.right), (*this)(widths.bottom)};
+}
+
 int resolveSkinSize(int size, int extent)
 {
     if (size < 0)

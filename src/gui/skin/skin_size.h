@@ -19,6 +19,23 @@ std::optional<int> parseSkinPixels(const String32& text);
 std::optional<Point> parseSkinPixelPoint(const String32& text);
 std::optional<Rect> parseSkinPixelRect(const String32& text);
 
+// Fits a skin's pixels to a panel: one narrower than the skin was drawn for is as large, but coarser. Shares of a
+// parent stay as they are, and a line of one pixel doesn't vanish.
+class SkinScale {
+public:
+    SkinScale() = default; // changes nothing
+    SkinScale(int designWidth, int panelWidth);
+
+    bool changesSizes() const { return _panelWidth != _designWidth; }
+    int operator()(int size) const;
+    Point operator()(Point size) const { return {(*this)(size.x), (*this)(size.y)}; }
+    Rect operator()(const Rect& widths) const;
+
+private:
+    int _designWidth = 1;
+    int _panelWidth = 1;
+};
+
 // In pixels.
 int resolveSkinSize(int size, int extent);
 Point resolveSkinPoint(Point point, const Rect& parent);

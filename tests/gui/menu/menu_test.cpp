@@ -2,6 +2,7 @@
 #include <numeric>
 
 #include "gui/menu/menu_fixture.h"
+#include "gui/skin/skin_file.h"
 #include "support/recording_log.h"
 #include "view/doc_view_commands.h"
 
@@ -97,6 +98,14 @@ TEST_F(Menus, CommandsMovePageAndHover)
         EXPECT_TRUE(panelIsUpToDate());
     }
     EXPECT_EQ(posted, Commands());
+}
+
+TEST_F(Menus, TextsOfSettingsShrinkWithTheSkin)
+{
+    for (const auto& [panelWidth, size] : {std::pair(1072, 42), std::pair(536, 21)}) {
+        wm.setSkin(openSkin(text32(dataFile("skins/touch.zrqskin")), panelWidth));
+        EXPECT_EQ(showSettings().getMenuFont(false)->fontSize(), size);
+    }
 }
 
 TEST_F(Menus, MovingTheHoverSendsOnlyItsTwoRows)

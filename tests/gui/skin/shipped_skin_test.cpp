@@ -115,7 +115,7 @@ TEST_F(ShippedSkin, ToolbarsHaveAButtonForEveryCommand)
         const LVRef<KeyAcceleratorTable> table = tables.find(text32(name + "-toolbar"));
         ASSERT_TRUE(bar && table);
         ASSERT_EQ(table->count(), int(commands.size()));
-        const std::vector<Rect> rects = bar->getButtonRects(bar->getRect({0, 0, 758, 1024}));
+        const std::vector<Rect> rects = bar->getButtonRects(bar->getRect({0, 0, 1072, 1448}));
         ASSERT_EQ(rects.size(), commands.size());
         for (int i = 0; i < table->count(); ++i) {
             const ZRButtonSkinRef button = bar->getButton(i);

@@ -77,6 +77,42 @@ TEST(SkinSizes, ListsCountOnlyWhenWhole)
         EXPECT_FALSE(parseSkinPixelRect(text32(text))) << text;
 }
 
+TEST(SkinFile, ShrinksAsAWholeOnANarrowerPanel)
+{
+    const std::string part = "<part id='a' pos='-100,0' size='50%,20'><text size='42'/><border widths='1,2,48,0'/>"
+                             "<size minvalue='0,120'/></part><menu id='m' min-item-count='11'/></ZRQSkin>";
+    const TemporaryDirectory folder;
+    writeFile(folder.file("close.png"), somePng());
+    struct Case {
+        const char* root;
+        int panelWidth;
+        int fontSize;
+        Rect borders;
+        int minHeight;
+        Rect place; // in a parent of 400 x 100
+        int imageSide;
+    };
+    const Case cases[] = {
+        {"<ZRQSkin panel-width='1000'>", 500, 21, {1, 1, 24, 0}, 60, {350, 0, 550, 60}, 48},
+        {"<ZRQSkin panel-width='1000'>", 1000, 42, {1, 2, 48, 0}, 120, {300, 0, 500, 120}, 96},
+        {"<ZRQSkin panel-width='1000'>", 1400, 42, {1, 2, 48, 0}, 120, {300, 0, 500, 120}, 96},
+        {"<ZRQSkin panel-width='1000'>", 0, 42, {1, 2, 48, 0}, 120, {300, 0, 500, 120}, 96},
+        {"<ZRQSkin>", 500, 42, {1, 2, 48, 0}, 120, {300, 0, 500, 120}, 96},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.root + std::to_string(c.panelWidth));
+        writeFile(folder.file("zrqskin.xml"), "<?xml version='1.0'?>" + (c.root + part));
+        const ZRSkinRef skin = openSkin(text32(folder.path()), c.panelWidth);
+        const ZRRectSkinRef item = skin->getRectSkin(U"#a");
+        EXPECT_EQ(item->getFontSize(), c.fontSize);
+        EXPECT_EQ(item->getBorderWidths(), c.borders);
+        EXPECT_EQ(item->getMinSize().y, c.minHeight);
+        EXPECT_EQ(item->getRect({0, 0, 400, 100}), c.place);
+        EXPECT_EQ(skin->getMenuSkin(U"#m")->_minItemCount, 11);
+        EXPECT_EQ(skin->getImage(U"close.png")->imageWidth(), c.imageSide);
+    }
+}
+
 TEST(SkinReading, PlacesAPartInItsParent)
 {
     const std::pair<const char*, Rect> cases[] = {
