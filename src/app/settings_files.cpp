@@ -1,14 +1,16 @@
 #include "app/settings_files.h"
 
-#include <ctime>
+#include <string>
 
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/setting_keys.h"
 #include "core/text/string_convert.h"
+#include "formats/book_parts.h"
 #include "stream/file_stream.h"
 #include "stream/memory_stream.h"
 #include "stream/open_path.h"
+#include "stream/stream_tools.h"
 #include "view/doc_view.h"
 
 namespace {
@@ -35,12 +37,42 @@ Reading readFile(const String32& path, ReadContent readContent)
     return isGood ? Reading::Done : Reading::Damaged;
 }
 
+std::string textOf(const LVStreamRef& file)
+{
+    std::string text = readStreamBytes(file, kMaxSettingsFileSize);
+    return text.erase(std::min(text.find('\0'), text.size()));
+}
+
+// A settings file has no sign of its end. A killed writer or a full card leaves its beginning, up to the middle of a
+// line. The copy goes on there, and has no other names before: that tells it from one written by hand.
+bool isCutShort(const String32& path, const LVStreamRef& file, const ZRPropAccessor& settings)
+{
+    const std::string text = textOf(file);
+    const std::string lastLine = text.substr(text.rfind('\n') + 1);
+    if (lastLine.empty())
+        return false;
+    const std::string copy = textOf(LVOpenPathStream(path + U".bak", OpenRead));
+    const size_t lineFeed = copy.find('\n' + lastLine);
+    if (lineFeed == std::string::npos)
+        return false;
+    const std::string_view rest = std::string_view(copy).substr(lineFeed + 1 + lastLine.size());
+    if (rest.empty() || rest.starts_with("\r\n") || (rest.starts_with('\n') && !lastLine.ends_with('\r')))
+        return false;
+    const PropsHandle before = createEmptyProps();
+    before->readFromStream(LVMemoryStreamFromArray(copy.data(), uint32_t(lineFeed)).get());
+    for (int i = 0; i < before->entryCount(); ++i) {
+        if (!settings.contains(before->nameAt(i)))
+            return false;
+    }
+    return true;
+}
+
 Reading readSettings(const String32& path, PropsHandle& settings)
 {
     return readFile(path, [&](const LVStreamRef& file) {
         settings = createEmptyProps();
         return file->GetLength() <= kMaxSettingsFileSize && settings->readFromStream(file.get()) &&
-               settings->entryCount() > 0;
+               settings->entryCount() > 0 && !isCutShort(path, file, *settings);
     });
 }
 
@@ -160,7 +192,6 @@ bool SettingsFileState::loadHistoryFile(LVDocView& view, const String32& path)
 {
     _historyPath = path;
     const FileStamp stamp = FileStamp::of(path);
-    const int64_t now = time(nullptr);
     ZRFileHist history;
     const Reading reading = readFileOrCopy(path, _historyRestoredFrom, readHistory, history);
     const bool isRead = reading == Reading::Done || !_historyRestoredFrom.isEmpty();
@@ -168,7 +199,9 @@ bool SettingsFileState::loadHistoryFile(LVDocView& view, const String32& path)
     // Otherwise the next save tries to read it again.
     const bool isKnown = reading == Reading::Done || reading == Reading::Missing;
     _historyStamp = isKnown ? stamp : FileStamp();
-    _historyTime = isKnown ? now : 0;
+    _seenHistory = {};
+    if (isKnown)
+        _seenHistory.learn(history);
     if (isRead)
         view.history() = std::move(history);
     return isRead;
@@ -191,7 +224,7 @@ bool SettingsFileState::writeHistoryFile(LVDocView& view, const String32& path)
         return false;
     _historyPath = path;
     _historyStamp = FileStamp::of(path);
-    _historyTime = time(nullptr);
+    _seenHistory.learn(view.history());
     _isHistoryUnread = false;
     return true;
 }
@@ -204,7 +237,7 @@ bool SettingsFileState::takeOverHistory(ZRFileHist& history, const String32& pat
     ZRFileHist stored;
     const Reading reading = readHistory(path, stored);
     if (reading == Reading::Done)
-        history.takeOver(std::move(stored), _historyTime);
+        history.takeOver(std::move(stored), _seenHistory);
     if (reading == Reading::Damaged && _isHistoryUnread) {
         // Somebody may get their notes out of it.
         ZRLog::writeError("Keeping the damaged reading history as %s.damaged", string32ToUtf8(path).data());

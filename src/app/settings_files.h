@@ -5,9 +5,9 @@
 
 #include "core/files.h"
 #include "core/properties/properties.h"
+#include "view/history/file_history.h"
 
 class LVDocView;
-class ZRFileHist;
 
 class SettingsFileState {
 public:
@@ -40,8 +40,8 @@ private:
     bool _isSettingsFileWritten = false;
 
     String32 _historyPath;
-    FileStamp _historyStamp; // of the file as it was last read or written, at _historyTime
-    int64_t _historyTime = 0;
+    FileStamp _historyStamp; // of the file as it was last read or written
+    ZRHistoryMemory _seenHistory;
     bool _isHistoryUnread = false;
 
     // A file whose copy was read in its place. It is damaged, and must not become the next copy.

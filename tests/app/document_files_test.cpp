@@ -79,6 +79,29 @@ TEST_F(DocumentFiles, ADamagedHistoryGivesWayToItsCopyAndNeverBecomesTheCopy)
     }
 }
 
+TEST_F(DocumentFiles, ASettingsFileThatWasCutShortGivesWayToItsCopy)
+{
+    change(Setting::kMarginLeft, "91");
+    change(Setting::kMarginRight, "92");
+    const std::string good = readFile(settingsPath);
+    const auto settingsAfter = [&](const std::string& file) {
+        writeFile(settingsPath + ".bak", good);
+        writeFile(settingsPath, file);
+        restartAfterPowerLoss();
+        return setting(Setting::kMarginLeft) + " " + setting(Setting::kMarginRight);
+    };
+    const size_t leftEnd = good.find("=91\r\n") + 3;
+    for (const size_t length : {leftEnd - 1, leftEnd + 1, good.find("=", good.size() / 3), good.find("=92") + 1})
+        EXPECT_EQ(settingsAfter(good.substr(0, length)), "91 92") << length;
+    EXPECT_EQ(settingsAfter(good.substr(0, leftEnd - 1) + std::string(512, 0)), "91 92"); // as FAT leaves it
+
+    // Written or changed by hand, without an end to the last line.
+    const std::string left = std::string(Setting::kMarginLeft) + "=";
+    EXPECT_EQ(settingsAfter(left + "9").substr(0, 2), "9 ");
+    EXPECT_EQ(settingsAfter(good + left + "7"), "7 92");
+    EXPECT_NE(settingsAfter(good.substr(0, leftEnd)), "91 92"); // the rest was deleted
+}
+
 TEST_F(DocumentFiles, AHistoryThatCannotBeReadIsToldAndNeverWrittenOver)
 {
     command(ACMD_GO_PAGE, 8);

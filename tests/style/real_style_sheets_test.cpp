@@ -8,6 +8,8 @@
 #include "dom/document.h"
 #include "style/css/style_selector.h"
 #include "style/css/style_sheet_import.h"
+#include "style/language/text_language.h"
+#include "style/style_metrics.h"
 #include "style/style_record.h"
 #include "support/data_files.h"
 #include "support/parsed_document.h"
@@ -42,8 +44,19 @@ const StyleRecord& styleOf(BookViewer& viewer, const Char32* name, std::string_v
     return found ? *found : none;
 }
 
+// A view applies its settings to the whole engine; the other tests of this program expect none.
+class RealStyleSheets : public testing::Test {
+protected:
+    ~RealStyleSheets() override
+    {
+        renderDpi = kCssDpi;
+        setBaseFontWeight(400);
+        TextLanguageManager::setEmbeddedLanguagesEnabled(false);
+    }
+};
+
 // A rule with a selector that the parser doesn't know is dropped without a word.
-TEST(RealStyleSheets, EverySelectorThatWeShipIsUnderstood)
+TEST_F(RealStyleSheets, EverySelectorThatWeShipIsUnderstood)
 {
     static const std::regex noSelector(R"(/\*[^]*?\*/|@import[^;]*;|\s*\{[^}]*)");
     const auto document = emptyDocument();
@@ -64,7 +77,7 @@ TEST(RealStyleSheets, EverySelectorThatWeShipIsUnderstood)
     EXPECT_GT(ruleCount, 0);
 }
 
-TEST(RealStyleSheets, ATableWithABorderAttributeGetsLines)
+TEST_F(RealStyleSheets, ATableWithABorderAttributeGetsLines)
 {
     BookViewer viewer;
     ASSERT_TRUE(viewer.open(streamOf("<html><body><table border='1'><tr><td>lined</td></tr></table>"
@@ -74,7 +87,7 @@ TEST(RealStyleSheets, ATableWithABorderAttributeGetsLines)
     EXPECT_EQ(styleOf(viewer, U"td", "plain").borderStyleBottom, BorderStyle::None);
 }
 
-TEST(RealStyleSheets, ABookDoesNotAddToThePagesSideMargins)
+TEST_F(RealStyleSheets, ABookDoesNotAddToThePagesSideMargins)
 {
     BookViewer viewer;
     ASSERT_TRUE(viewer.open(streamOf("<html><head><style>body { margin: 5em } p { margin: 1em }</style></head>"
@@ -87,7 +100,7 @@ TEST(RealStyleSheets, ABookDoesNotAddToThePagesSideMargins)
     EXPECT_EQ(styleOf(viewer, U"p", "text").margin[kSideLeft], ems(1));
 }
 
-TEST(RealStyleSheets, ABooksRuleForAClassHoldsOverTheReadersForIt)
+TEST_F(RealStyleSheets, ABooksRuleForAClassHoldsOverTheReadersForIt)
 {
     BookViewer viewer;
     ASSERT_TRUE(viewer.open(streamOf("<html><head><style>.subtitle { font-style: normal }</style></head><body>"
@@ -98,7 +111,7 @@ TEST(RealStyleSheets, ABooksRuleForAClassHoldsOverTheReadersForIt)
     EXPECT_EQ(styleOf(viewer, U"p", "other").fontStyle, FontStyle::Italic);
 }
 
-TEST(RealStyleSheets, AShortRuleStandsInTheMiddle)
+TEST_F(RealStyleSheets, AShortRuleStandsInTheMiddle)
 {
     BookViewer viewer;
     ASSERT_TRUE(viewer.open(streamOf("<html><body><p id='p'>text</p><hr id='r' style='width: 40%'></body></html>"),
@@ -112,7 +125,7 @@ TEST(RealStyleSheets, AShortRuleStandsInTheMiddle)
     EXPECT_NEAR(rule.left - text.left, text.right - rule.right, 1);
 }
 
-TEST(RealStyleSheets, ABooksOwnLieOverTheReadersUntilTheyAreSwitchedOff)
+TEST_F(RealStyleSheets, ABooksOwnLieOverTheReadersUntilTheyAreSwitchedOff)
 {
     SKIP_WITHOUT_SHARED_FILES();
     constexpr int32_t kSmallCaps = 0x100;

@@ -1,16 +1,14 @@
 #include "app/menus/recent_books_menu.h"
 
+#include <algorithm>
+
 #include "app/commands.h"
 #include "core/translation/translator.h"
 #include "view/doc_view.h"
 
 namespace {
 
-// The open book is the first of the history, and has no row.
-int historyIndexOf(int row)
-{
-    return row + 1;
-}
+constexpr int kFirstRow = 1; // the open book is the first of the history, and has no row
 
 String32 titleOf(const ZRHistoryEntry& book)
 {
@@ -21,13 +19,15 @@ String32 titleOf(const ZRHistoryEntry& book)
 
 } // namespace
 
-// The rows copy their texts: a save of the history may drop the oldest books while the menu is open.
+// The rows copy what they need: while the menu is open, a save of the history may drop the oldest books and add those
+// of another reader.
 ZRRecentBooksMenu::ZRRecentBooksMenu(ZRGUIWindowManager* wm, LVDocView* view, int pageSize, const Rect& rect)
     : ZRHistoryMenu(wm, view, translateToString32("Open recent book"), U"#recent-books", pageSize, rect)
 {
     _view.savePosition();
     const LVOwnedPtrList<ZRHistoryEntry>& books = _view.history().entries();
-    for (int index = historyIndexOf(0); index < books.count(); ++index) {
+    for (int index = kFirstRow; index < books.count(); ++index) {
+        _books.push_back({books[index]->fullPath(), books[index]->fileSize, books[index]->checkSum});
         addItem(std::make_unique<ZRTwoLineMenuItem>(this, index, String32()))
             ->setLines(books[index]->author, titleOf(*books[index]));
     }
@@ -70,12 +70,22 @@ bool ZRRecentBooksMenu::onItemSelect(int row, int param)
     return true;
 }
 
+// The number of books when the history has lost it.
+int ZRRecentBooksMenu::historyIndexOf(int row) const
+{
+    const Book& book = _books[size_t(row)];
+    const LVOwnedPtrList<ZRHistoryEntry>& books = _view.history().entries();
+    return int(std::ranges::find(books, _view.history().getRecord(book.path, book.size, book.checkSum)) -
+               books.begin());
+}
+
 void ZRRecentBooksMenu::deleteRecord(int row)
 {
     if (!isOnPage(row))
         return;
     LVOwnedPtrList<ZRHistoryEntry>& books = _view.history().entries();
-    if (historyIndexOf(row) < books.count())
-        books.remove(historyIndexOf(row));
+    if (const int index = historyIndexOf(row); index < books.count())
+        books.remove(index);
+    _books.erase(_books.begin() + row);
     removeItem(row);
 }

@@ -1,6 +1,8 @@
 // The other books of the reading history, the most recent first: to open one, or to forget it with all its bookmarks.
 #pragma once
 
+#include <vector>
+
 #include "app/menus/history_menu.h"
 
 class ZRRecentBooksMenu : public ZRHistoryMenu {
@@ -11,5 +13,14 @@ public:
     bool onItemSelect(int row, int param) override; // a long press of its digit deletes the row
 
 private:
+    struct Book {
+        String32 path;
+        uint32_t size;
+        uint32_t checkSum;
+    };
+
+    int historyIndexOf(int row) const;
     void deleteRecord(int row);
+
+    std::vector<Book> _books; // one for each row
 };

@@ -152,6 +152,7 @@ public:
     ldomNode* findChildThroughBoxes(int n, Filter matches, int& counter) const;
     ldomNode* findChildByIdThroughBoxes(int n, uint16_t nameId, int& counter) const;
     int positionThroughBoxes(const ldomNode* target, Filter matches, int& counter) const;
+    // Nothing in the reader calls it.
     int positionByIdThroughBoxes(const ldomNode* target, uint16_t nameId, int& counter) const;
 
     // -- walks: a visitor takes an `ldomNode*` and may change that node's subtree -------------------------------------

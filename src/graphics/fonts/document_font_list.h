@@ -24,11 +24,12 @@ public:
     auto end() const { return _entries.end(); }
     void clear() { _entries.clear(); }
 
-    const DocumentFontEntry* entryForUrl(const String32& url) const; // null when it isn't listed
-
     // True when an entry that was there before has changed.
     bool addOrUpdate(const String32& url, const String8& face, bool bold, bool italic);
-    bool mergeFrom(const DocumentFontList& other);
+
+    // Nothing in the reader calls these two.
+    const DocumentFontEntry* entryForUrl(const String32& url) const; // null when it isn't listed
+    bool mergeFrom(const DocumentFontList& other);                   // addOrUpdate of each
 
     // "FNTL", the count, and for each font "FNTD", URL, face, bold and italic. Reading appends; after an error the
     // entries read until then stay.

@@ -14,7 +14,7 @@
 namespace {
 
 // Empty space is reported in slices of one pixel, so that a page can end anywhere in it. A span of many pages gets
-// thicker ones, and so do all spans of a book that would else fill the memory with them.
+// thicker ones, and so do all spans of a book that would else fill the memory with them. An empty line is one slice.
 constexpr int kMaxSlices = 8192;
 constexpr int kMaxSlicesOfCrowdedBook = 8;
 constexpr size_t kLinesOfCrowdedBook = 1 << 20;
@@ -207,6 +207,7 @@ void BlockFlowState::emitSpanLines(int height, SpaceRules rules)
     if (height <= 0)
         return;
     emitSeparator(rules.avoidBefore);
+    const bool isOneSlice = rules.keepTogether && height <= _pageContext.pageHeight();
     if (frame().avoidInside) {
         const bool isFirst = std::exchange(_atStartOfAvoidInside, false);
         rules = {.avoidBefore = rules.avoidBefore || !isFirst, .keepTogether = true, .avoidAfter = true};
@@ -214,7 +215,7 @@ void BlockFlowState::emitSpanLines(int height, SpaceRules rules)
 
     const int end = _y + height;
     const bool isCrowded = _pageContext.lines().size() >= kLinesOfCrowdedBook;
-    const int sliceHeight = height / (isCrowded ? kMaxSlicesOfCrowdedBook : kMaxSlices) + 1;
+    const int sliceHeight = isOneSlice ? height : height / (isCrowded ? kMaxSlicesOfCrowdedBook : kMaxSlices) + 1;
     for (int top = _y; top < end; top += sliceHeight) {
         const int bottom = std::min(top + sliceHeight, end);
         const int besideFloat = floatKeepsTogetherAt(top) ? LINE_KEEP_WITH_PREVIOUS : 0;

@@ -18,6 +18,7 @@ constexpr int kMaxHeaderLines = 500;
 constexpr int kMaxHeadingLength = 48;
 constexpr int kMaxNumberLength = 3; // a line so short is a heading wherever it stands
 constexpr int kFullLineWidth = 45;
+constexpr int kMaxEmptyLines = 1000; // in a row; some 25 pages without a word, and those behind them are left out
 constexpr uint32_t kTextFlags = TF_TRIM | TF_TRIM_REMOVE_EOL_HYPHENS;
 
 constexpr Char32 kGutenbergStart[] = U"The Project Gutenberg Etext of ";
@@ -225,8 +226,9 @@ void TextLineQueue::DoPreFormattedImport()
     ZRLog::writeDebug("DoPreFormattedImport()");
     for (int i = 0; moveTo(i); ++i) {
         if (_lines[i].isBlank()) {
-            _tags.empty(U"empty-line");
+            addEmptyLine();
         } else {
+            _emptyLinesInRow = 0;
             String32 text = _lines[i].text;
             expandTabsInPlace(text);
             _tags.element(U"pre", text.view(), TF_PRE);
@@ -342,6 +344,7 @@ std::u32string_view TextLineQueue::joinLines(int first, int end)
 void TextLineQueue::addPara(int first, int end)
 {
     const std::u32string_view text = joinLines(first, end);
+    _emptyLinesInRow = 0;
     if (isSeparator(text)) {
         closeTitle();
         _tags.open(U"subtitle");
@@ -419,6 +422,8 @@ void TextLineQueue::closeSection()
 
 void TextLineQueue::addEmptyLine()
 {
+    if (++_emptyLinesInRow > kMaxEmptyLines)
+        return;
     if (_titleOpen)
         ++_emptyLinesBehindTitle;
     else

@@ -132,4 +132,5 @@ private:
     bool _sectionOpen = false;
     bool _titleOpen = false;
     int _emptyLinesBehindTitle = 0; // while it is open
+    int _emptyLinesInRow = 0;
 };

@@ -3,6 +3,7 @@
 #include <ctime>
 
 #include "core/files.h"
+#include "core/fingerprint.h"
 #include "core/paths.h"
 #include "dom/document.h"
 #include "view/history/position_texts.h"
@@ -66,33 +67,6 @@ ZRHistoryBookmark* ZRHistoryEntry::setShortcutBookmark(int number, const ldomXPo
 bool ZRHistoryEntry::hasNotes() const
 {
     return std::ranges::any_of(bookmarks, &ZRHistoryBookmark::isNote);
-}
-
-void ZRHistoryEntry::takeOver(const ZRHistoryEntry& other, int64_t since, bool keepsPlace)
-{
-    if (!keepsPlace && other.lastPosition.timestamp > lastPosition.timestamp)
-        lastPosition = other.lastPosition;
-    // The book was opened without its stored place, which could not be read then. A bookmark leads back to it.
-    if (keepsPlace && since == 0 && other.lastPosition.percent > lastPosition.percent) {
-        auto* way = new ZRHistoryBookmark(other.lastPosition);
-        way->kind = BookmarkKind::Position;
-        way->shortcut = std::max(firstFreeShortcut(), 0);
-        bookmarks.insert(0, way);
-    }
-    const auto isHere = [this](ZRHistoryBookmark mark) {
-        return std::ranges::any_of(bookmarks, [&](const ZRHistoryBookmark* own) {
-            mark.shortcut = own->shortcut; // it may have got another number here
-            return *own == mark;
-        });
-    };
-    for (const ZRHistoryBookmark* mark : other.bookmarks) {
-        if (mark->timestamp < since || isHere(*mark)) // an older one was deleted here
-            continue;
-        auto* taken = new ZRHistoryBookmark(*mark);
-        if (taken->shortcut != 0 && findShortcutBookmark(taken->shortcut)) // a number leads to one place only
-            taken->shortcut = std::max(firstFreeShortcut(), 0);
-        bookmarks.add(taken);
-    }
 }
 
 // -- all books --------------------------------------------------------------------------------------------------------
@@ -172,15 +146,109 @@ ZRHistoryEntry* ZRFileHist::moveToFront(int index)
 
 // -- two readers at once ----------------------------------------------------------------------------------------------
 
-void ZRFileHist::takeOver(ZRFileHist written, int64_t since)
+namespace {
+
+void addText(Fingerprint& fingerprint, const String32& text)
+{
+    for (const Char32 letter : text.view())
+        fingerprint.add(letter);
+    fingerprint.add(uint64_t(text.length()));
+}
+
+Fingerprint fingerprintOfFile(const ZRHistoryEntry& book)
+{
+    Fingerprint fingerprint;
+    addText(fingerprint, book.fileName);
+    fingerprint.add(book.fileSize);
+    return fingerprint;
+}
+
+Fingerprint fingerprintOf(const ZRHistoryEntry& book)
+{
+    return fingerprintOfFile(book).with(book.checkSum);
+}
+
+// Without the check sum, which the book may get later, and the shortcut: a mark may have another in each reader.
+Fingerprint fingerprintOf(const ZRHistoryEntry& book, const ZRHistoryBookmark& mark)
+{
+    Fingerprint fingerprint = fingerprintOfFile(book);
+    fingerprint.add(uint64_t(mark.kind));
+    fingerprint.add(uint64_t(mark.timestamp));
+    for (const String32* text : {&mark.startText, &mark.endText, &mark.commentText})
+        addText(fingerprint, *text);
+    return fingerprint;
+}
+
+} // namespace
+
+void ZRHistoryMemory::learn(const ZRFileHist& history)
+{
+    for (const ZRHistoryEntry* book : history.entries())
+        learn(*book);
+}
+
+void ZRHistoryMemory::learn(const ZRHistoryEntry& book)
+{
+    _places[fingerprintOf(book).bits] = fingerprintOf(book, book.lastPosition).bits;
+    for (const ZRHistoryBookmark* mark : book.bookmarks)
+        _marks.insert(fingerprintOf(book, *mark).bits);
+}
+
+bool ZRHistoryMemory::knowsBook(const ZRHistoryEntry& book) const
+{
+    return _places.contains(fingerprintOf(book).bits);
+}
+
+bool ZRHistoryMemory::knowsPlace(const ZRHistoryEntry& book) const
+{
+    const auto known = _places.find(fingerprintOf(book).bits);
+    return known != _places.end() && known->second == fingerprintOf(book, book.lastPosition).bits;
+}
+
+bool ZRHistoryMemory::knowsMark(const ZRHistoryEntry& book, const ZRHistoryBookmark& mark) const
+{
+    return _marks.contains(fingerprintOf(book, mark).bits);
+}
+
+void ZRFileHist::takeOver(ZRFileHist written, ZRHistoryMemory& seen)
 {
     int nextNew = std::min(1, _entries.count());
     while (!written._entries.isEmpty()) {
-        const std::unique_ptr<ZRHistoryEntry> other(written._entries.take(0));
+        std::unique_ptr<ZRHistoryEntry> other(written._entries.take(0));
+        const bool isNewPlace = !seen.knowsPlace(*other);
         const int index = indexOf(other->fullPath(), other->fileSize, other->checkSum);
         if (index >= 0)
-            _entries[index]->takeOver(*other, since, index == 0);
-        else if (other->lastPosition.timestamp >= since) // an older one was deleted here
-            _entries.insert(nextNew++, new ZRHistoryEntry(std::move(*other)));
+            _entries[index]->takeOver(*other, seen, index == 0);
+        seen.learn(*other);
+        if (index < 0 && isNewPlace) // otherwise it was deleted here
+            _entries.insert(nextNew++, other.release());
+    }
+}
+
+void ZRHistoryEntry::takeOver(const ZRHistoryEntry& other, const ZRHistoryMemory& seen, bool isOpen)
+{
+    if (!seen.knowsBook(*this) && !seen.knowsBook(other)) {
+        // It was opened without its stored place, which could not be read then. A bookmark leads back to it.
+        if (other.lastPosition.percent > lastPosition.percent) {
+            auto* way = new ZRHistoryBookmark(other.lastPosition);
+            way->kind = BookmarkKind::Position;
+            way->shortcut = std::max(firstFreeShortcut(), 0);
+            bookmarks.insert(0, way);
+        }
+    } else if (!isOpen && seen.knowsPlace(*this)) {
+        lastPosition = other.lastPosition;
+    }
+    const auto isHere = [&](const ZRHistoryBookmark& mark) {
+        return std::ranges::any_of(bookmarks, [&](const ZRHistoryBookmark* own) {
+            return fingerprintOf(other, *own) == fingerprintOf(other, mark);
+        });
+    };
+    for (const ZRHistoryBookmark* mark : other.bookmarks) {
+        if (seen.knowsMark(other, *mark) || isHere(*mark)) // one that was seen before and isn't here was deleted here
+            continue;
+        auto* taken = new ZRHistoryBookmark(*mark);
+        if (taken->shortcut != 0 && findShortcutBookmark(taken->shortcut)) // a number leads to one place only
+            taken->shortcut = std::max(firstFreeShortcut(), 0);
+        bookmarks.add(taken);
     }
 }

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "core/arrays.h"
 #include "dom/place/position.h"
@@ -37,6 +39,8 @@ struct ZRHistoryBookmark {
     int32_t page = 0;
 };
 
+class ZRHistoryMemory;
+
 struct ZRHistoryEntry {
     static constexpr int kMaxShortcut = 63;
 
@@ -50,7 +54,7 @@ struct ZRHistoryEntry {
     String32 fullPath() const { return filePath + fileName; }
     void setFile(const String32& path, uint32_t size, uint32_t checkSum);
     // See ZRFileHist::takeOver.
-    void takeOver(const ZRHistoryEntry& other, int64_t since, bool keepsPlace);
+    void takeOver(const ZRHistoryEntry& other, const ZRHistoryMemory& seen, bool isOpen);
 
     String32 fileName;
     String32 filePath; // the folder, with its delimiter
@@ -79,9 +83,9 @@ public:
     // Null for a new book.
     ZRHistoryEntry* getRecord(const String32& path, uint32_t fileSize, uint32_t checkSum = 0) const;
 
-    // Takes over what another process has written to the history file after `since`, in seconds since 1970. The entry
-    // in front is the open book's, and keeps its place.
-    void takeOver(ZRFileHist written, int64_t since);
+    // Takes over what another process has written to the history file. `seen` is what this one saw there before, and
+    // learns what is new. The entry in front is the open book's, and keeps its place.
+    void takeOver(ZRFileHist written, ZRHistoryMemory& seen);
 
     LVOwnedPtrList<ZRHistoryEntry>& entries() { return _entries; } // the most recent first
     const LVOwnedPtrList<ZRHistoryEntry>& entries() const { return _entries; }
@@ -96,4 +100,20 @@ private:
     ZRHistoryEntry* moveToFront(int index);
 
     LVOwnedPtrList<ZRHistoryEntry> _entries;
+};
+
+// What a process has seen in the history file, a few bytes for each book and mark. What is there and was never seen is
+// another's; what was seen and is here no more was deleted here. No clock could tell that: the device's may jump.
+class ZRHistoryMemory {
+public:
+    void learn(const ZRFileHist& history);
+    void learn(const ZRHistoryEntry& book);
+
+    bool knowsBook(const ZRHistoryEntry& book) const;
+    bool knowsPlace(const ZRHistoryEntry& book) const; // the last position that was seen is the book's
+    bool knowsMark(const ZRHistoryEntry& book, const ZRHistoryBookmark& mark) const;
+
+private:
+    std::unordered_map<uint64_t, uint64_t> _places; // by book
+    std::unordered_set<uint64_t> _marks;
 };

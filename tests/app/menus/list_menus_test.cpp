@@ -83,6 +83,24 @@ TEST_F(ListMenus, RecentBooksOutlastATrimmedHistory)
     EXPECT_EQ(utf8(view().fileName()), bookPath);
 }
 
+TEST_F(ListMenus, TheRowsKeepTheirBooksWhenASaveAddsThoseOfAnotherReader)
+{
+    openBook("second.fb2", sampleBook("Second"));
+    command(ACMD_RECENT_BOOKS);
+    auto& books = view().history().entries();
+    auto* other = new ZRHistoryEntry;
+    other->setFile(U"/b/other.fb2", 1, 0);
+    books.insert(1, other);
+    tapRow(0);
+    EXPECT_EQ(utf8(view().bookTitle()), "Sample");
+
+    command(ACMD_RECENT_BOOKS);
+    std::swap(*books[1], *books[2]);
+    command(ACMD_DLG_LONG_DIGIT_1);
+    ASSERT_EQ(books.count(), 2);
+    EXPECT_EQ(utf8(books[1]->fileName), "other.fb2");
+}
+
 TEST_F(ListMenus, ABookmarkIsSetFoundAgainAndDeleted)
 {
     command(ACMD_GO_PAGE, 5);

@@ -1,6 +1,8 @@
 // In the fixed font a character is 10 x 20 pixels; the page is 200 x 100.
 #include <gtest/gtest.h>
 
+#include "render/block/block_layout.h"
+#include "render/pages/page_split_context.h"
 #include "style/block_rendering_flags.h"
 #include "support/layout_cases.h"
 
@@ -108,6 +110,15 @@ TEST(BlockLayout, SpaceThatLeavesNoRoomForWordsGivesWay)
     };
     for (const auto& c : cases)
         EXPECT_EQ(LaidOut("<div id='a'><p id='p'>xxxxxx</p></div>", c.css).rectOf("p"), c.paragraph) << c.css;
+}
+
+TEST(BlockLayout, AnEmptyLineIsOnePieceForThePages)
+{
+    const LaidOut page("<div id='a'><empty-line></empty-line><empty-line></empty-line></div>",
+                       "empty-line{display:block; line-height:150%}", kAll);
+    PageSplitContext context(nullptr, 100);
+    layoutBlockElement(context, page.byId("a"), {.width = 200});
+    EXPECT_EQ(context.lines().size(), 2u);
 }
 
 TEST(BlockLayout, PageBreaks)

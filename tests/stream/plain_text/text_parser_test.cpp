@@ -279,6 +279,21 @@ TEST(TextParserTest, KeepsPreformattedLinesAsTheyAre)
               "<pre>[Name    Age]</pre><pre>[-----------]</pre><empty-line></empty-line/><pre>[  Ann   7]</pre>");
 }
 
+TEST(TextParserTest, OfEndlessEmptyLinesOnlyTheFirstCount)
+{
+    for (const bool preformatted : {false, true}) {
+        const auto emptyLinesAmong = [&](size_t lines) {
+            const std::string body = bodyOf("A few words.\n" + std::string(lines, '\n') + "The end.\n", preformatted);
+            size_t count = 0;
+            for (size_t at = 0; (at = body.find("<empty-line>", at)) != std::string::npos; ++at)
+                ++count;
+            return count;
+        };
+        EXPECT_EQ(emptyLinesAmong(900), 900);
+        EXPECT_EQ(emptyLinesAmong(100'000), 1000);
+    }
+}
+
 TEST(TextParserTest, FindsTitleAndAuthorsInTheFirstLine)
 {
     struct {

@@ -1,4 +1,5 @@
 #include <filesystem>
+#include <set>
 
 #include "dom/document.h"
 #include "stream/stream_tools.h"
@@ -171,27 +172,107 @@ TEST_F(Bookmarks, AnotherBookOfTheSameNameAndSizeDoesNotShowTheCitations)
     EXPECT_TRUE(pixels() == plain);
 }
 
-TEST_F(Bookmarks, AMarkOfAnotherReaderGetsAFreeNumber)
-{
-    ZRFileHist histories[2];
-    for (ZRFileHist& history : histories) {
+// -- two readers at once: each with a history, and what it has seen in the file ---------------------------------------
+
+namespace {
+
+class TwoReaders : public testing::Test {
+protected:
+    struct Reader {
+        ZRFileHist history;
+        ZRHistoryMemory seen;
+    };
+
+    void save(Reader& reader)
+    {
+        if (!file.empty())
+            reader.history.takeOver(stored(), reader.seen);
+        file = fileOf(reader.history);
+        reader.seen.learn(reader.history);
+    }
+    void load(Reader& reader)
+    {
+        reader.history = stored();
+        reader.seen.learn(reader.history);
+    }
+    ZRFileHist stored() const
+    {
+        ZRFileHist history;
+        EXPECT_TRUE(history.readFromStream(streamOf(file)));
+        return history;
+    }
+    static ZRHistoryEntry& read(Reader& reader, const Char32* book, const Char32* place, int64_t clock)
+    {
+        ZRHistoryEntry* entry = reader.history.savePosition(book, 1000, {}, {}, {}, {});
+        entry->lastPosition.startText = place;
+        entry->lastPosition.timestamp = clock;
+        return *entry;
+    }
+    static void addMark(ZRHistoryEntry& book, const Char32* place, int64_t clock)
+    {
         auto* mark = new ZRHistoryBookmark;
         mark->kind = BookmarkKind::Position;
-        mark->shortcut = 1;
-        mark->timestamp = 100;
-        mark->startText = &history == histories ? U"/here" : U"/there";
-        history.savePosition(U"/b/tides.fb2", 1000, {}, {}, {}, {})->bookmarks.add(mark);
+        mark->shortcut = std::max(book.firstFreeShortcut(), 0);
+        mark->timestamp = clock;
+        mark->startText = place;
+        book.bookmarks.add(mark);
     }
-    const std::string written = fileOf(histories[1]);
-    for (int save = 0; save < 2; ++save) {
-        ZRFileHist other;
-        ASSERT_TRUE(other.readFromStream(streamOf(written)));
-        histories[0].takeOver(std::move(other), 50);
+    // "BOOK PLACE MARK..., " for each, in the order of their names.
+    static std::string contentOf(const ZRFileHist& history)
+    {
+        std::set<std::string> books;
+        for (const ZRHistoryEntry* book : history.entries()) {
+            std::string line = utf8(book->fileName) + " " + utf8(book->lastPosition.startText);
+            for (const ZRHistoryBookmark* mark : book->bookmarks)
+                line += " " + std::to_string(mark->shortcut) + utf8(mark->startText);
+            books.insert(line);
+        }
+        std::string content;
+        for (const std::string& book : books)
+            content += book + ", ";
+        return content;
     }
-    const ZRHistoryEntry& book = *histories[0].entries()[0];
-    ASSERT_EQ(book.bookmarks.count(), 2);
-    EXPECT_EQ(utf8(book.findShortcutBookmark(1)->startText), "/here");
-    EXPECT_EQ(utf8(book.findShortcutBookmark(2)->startText), "/there");
+
+    std::string file;
+};
+
+} // namespace
+
+TEST_F(TwoReaders, AMarkOfTheOtherGetsAFreeNumber)
+{
+    Reader one, two;
+    addMark(read(one, U"/b/tides", U"/1", 100), U"/here", 100);
+    addMark(read(two, U"/b/tides", U"/1", 100), U"/there", 100);
+    save(one);
+    for (int i = 0; i < 2; ++i) {
+        save(two);
+        save(one);
+    }
+    EXPECT_EQ(contentOf(one.history), "tides /1 1/here 2/there, ");
+}
+
+TEST_F(TwoReaders, WhatTheOtherWroteIsToldFromWhatWasDeletedHereUnderAnyClock)
+{
+    for (const int64_t clock : {2'000'000'000, 1'000'000'000, 5}) { // the first reader began at 1'000'000'000
+        file.clear();
+        Reader one, two;
+        addMark(read(one, U"/b/gone", U"/1", 1'000'000'000), U"/m", 1'000'000'000);
+        addMark(read(one, U"/b/tides", U"/1", 1'000'000'000), U"/m", 1'000'000'000);
+        read(one, U"/b/moors", U"/1", 1'000'000'000);
+        save(one);
+        load(two);
+
+        addMark(read(two, U"/b/tides", U"/2", clock), U"/n", clock);
+        read(two, U"/b/new", U"/2", clock);
+        save(two);
+        one.history.getRecord(U"/b/tides", 1000)->bookmarks.remove(0);
+        one.history.entries().remove(2);
+        for (int i = 0; i < 2; ++i) {
+            save(one);
+            EXPECT_EQ(contentOf(one.history), "moors /1, new /2, tides /2 2/n, ") << clock;
+            save(two);
+        }
+    }
 }
 
 TEST_F(Bookmarks, AnEntryWithoutACheckSumFollowsOnlyABookWithATitle)
