@@ -16,8 +16,7 @@ namespace {
 
 constexpr int kMaxHeaderLines = 500;
 constexpr int kMaxHeadingLength = 48;
-constexpr int kMaxNumberLength = 3; // a line so short is a heading wherever it stands
-constexpr int kFullLineWidth = 45;
+constexpr int kMaxNumberLength = 3;  // a line so short is a heading wherever it stands
 constexpr int kMaxEmptyLines = 1000; // in a row; some 25 pages without a word, and those behind them are left out
 constexpr uint32_t kTextFlags = TF_TRIM | TF_TRIM_REMOVE_EOL_HYPHENS;
 
@@ -29,19 +28,9 @@ bool endsWithPunctuation(std::u32string_view text)
     return !text.empty() && charPropFlags(text.back()) & kCharPunctuation;
 }
 
-// Also before a closing quotation mark or bracket.
-bool endsSentence(std::u32string_view text)
+bool startsSpeech(std::u32string_view text)
 {
-    const Char32 last = text.back();
-    return last != ',' && last != ';' &&
-           (last == '"' || last == '\'' || charPropFlags(last) & (kCharPunctuation | kCharClosing));
-}
-
-// Chinese and Japanese, in contrast to Korean.
-bool isWrittenWithoutBlanks(Char32 c)
-{
-    const bool isHangul = c < 0x1160 || (c >= 0xAC00 && c < 0xD7A4);
-    return isWideChar(c) && !isHangul;
+    return text[0] == '"' || charPropFlags(text[0]) & (kCharOpening | kCharDash);
 }
 
 // A row of one sign, such as "* * *".
@@ -119,12 +108,12 @@ bool startsListItem(std::u32string_view text)
            markers.find(text[digits]) != markers.npos && isWhitespace(text[digits + 1]);
 }
 
-// In wrapped speech a dash may come to stand at the start of a line too, but only behind a full one.
-bool isNextListItem(const TextFileLine& line, const TextFileLine& before, int maxRight)
+// A dash, and a number too, may come to stand at the start of a line within a sentence.
+bool isNextListItem(const TextFileLine& line, const TextFileLine& before)
 {
-    const bool areNumbered = isAsciiDigit(line.words()[0]) && isAsciiDigit(before.words()[0]);
-    return startsListItem(line.words()) &&
-           (before.rpos < maxRight * 3 / 4 || (areNumbered && startsListItem(before.words())));
+    const std::u32string_view text = line.words();
+    const bool areNumbered = isAsciiDigit(text[0]) && startsListItem(before.words());
+    return startsListItem(text) && (text[0] == '*' || areNumbered || endsSentence(before.words()));
 }
 
 } // namespace
@@ -181,7 +170,7 @@ bool TextLineQueue::testAuthorDotTitle()
     if (start == lineCount())
         return false;
     const TextFileLine& first = _lines[start];
-    const bool goesOn = start + 1 < lineCount() && !_lines[start + 1].isBlank() && _layout.isWrapped() &&
+    const bool goesOn = start + 1 < lineCount() && !_lines[start + 1].isBlank() && _layout.isWrapped &&
                         first.endsBehind(_layout.fullEdge, _lines[start + 1]);
     return !goesOn &&
            String32(first.words().data(), int(first.words().size())).splitPairChars(U". ", _bookAuthors, _bookTitle) &&
@@ -290,31 +279,17 @@ bool TextLineQueue::isContinuation(int index) const
 {
     const TextFileLine& line = _lines[index];
     const TextFileLine& before = _lines[index - 1];
-    if (line.isBlank() || line.flags & TEXT_LINE_HEADING || isNextListItem(line, before, _layout.maxRight))
+    if (line.isBlank() || line.flags & TEXT_LINE_HEADING || isNextListItem(line, before))
         return false;
+    if (_layout.endsEarly(before, line) || (_layout.isTableRow(before) && _layout.isTableRow(line)))
+        return false;
+
+    // An indented line begins a paragraph, unless the one before stops within a sentence: then all lines are indented.
     if (_layout.has(TXT_FMT_INDENTED_PARAS))
-        return line.lpos <= _layout.minLeft;
-    if (_layout.has(TXT_FMT_SHORT_LAST_LINES))
-        return !isHeading(line.words()) && (before.endsBehind(_layout.fullEdge, line) ||
-                                            (before.rpos > _layout.fullEdge / 2 && !endsSentence(before.words())));
-    if (isNextVerse(line, before))
-        return false;
-
-    // A short line is the last one of its paragraph, unless it is only short because the next word is long or the first
-    // line indented. Where all lines are short, they are verses or a list.
-    if (before.width() >= kFullLineWidth)
-        return true;
-    if (_layout.maxRight < kFullLineWidth || _layout.isCentered(before))
-        return false;
-    return (before.lpos > line.lpos && before.rpos >= kFullLineWidth) || before.endsBehind(_layout.maxRight, line);
-}
-
-// Indented lines that begin with a capital and leave room at their end; the text around them is wrapped.
-bool TextLineQueue::isNextVerse(const TextFileLine& line, const TextFileLine& before) const
-{
-    const bool isIndented = line.lpos > _layout.minLeft;
-    return _layout.isWrapped() && isIndented && charPropFlags(line.words()[0]) & kCharUpperCase &&
-           !before.endsBehind(_layout.maxRight * 4 / 5, line);
+        return line.lpos <= _layout.minLeft || before.isMidSentence(line) ||
+               (line.lpos == before.lpos && !endsSentence(before.words()) && before.endsBehind(_layout.fullEdge, line));
+    // Where nothing else shows a paragraph behind a full line, speech does.
+    return !_layout.has(TXT_FMT_SHORT_LAST_LINES) || !startsSpeech(line.words()) || !endsSentence(before.words());
 }
 
 // -- paragraphs and headings ------------------------------------------------------------------------------------------
@@ -334,7 +309,7 @@ std::u32string_view TextLineQueue::joinLines(int first, int end)
                  !isWrittenWithoutBlanks(words[0]))
             _para += U' ';
         _para += words;
-        hasWideBlanks |= _lines[i].hasWideBlanks;
+        hasWideBlanks |= _lines[i].widestBlank > 1;
     }
     if (hasWideBlanks)
         _para.resize(compactSpacesChars32(_para.data(), int(_para.size()), false, false, false));

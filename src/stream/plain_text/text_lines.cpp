@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <array>
 #include <cstdlib>
+#include <numeric>
 #include <string_view>
 
 #include "core/log.h"
+#include "core/text/char_classes.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/plain_text/text_parser.h"
 
@@ -21,8 +23,11 @@ constexpr int kLinesPerRead = 200;
 constexpr int kMinMeasuredLines = 10;
 constexpr int kMaxPlainBackslashes = 20;
 constexpr int kWideColumn = 80;      // texts wrapped for a terminal or a typewriter end before
-constexpr int kMinWrappedWidth = 60; // narrower lines without any space between paragraphs are verses or a list
+constexpr int kMinWrappedWidth = 30; // narrower lines are verses or a list
 constexpr int kMaxWrappedWidth = 160;
+constexpr int kMinFullWidth = 60;     // the same where no sentence goes on in the next line
+constexpr int kVotesOfBrokenLine = 2; // for a column, against one of a line that runs past it
+constexpr int kMinColumnGap = 3;      // two spaces stand between sentences
 
 constexpr std::u32string_view kBlanks = U" \t\f\u00A0\u3000";
 
@@ -39,10 +44,17 @@ public:
         ++(column < int(_counts.size()) ? _counts[column] : _beyond);
         ++_lines;
     }
-    int first() const
+
+    // What all lines reach but so many in a hundred; those that don't reach the given column don't count.
+    int start(int percentBefore, int column) const
     {
-        auto used = std::find_if(_counts.begin(), _counts.end(), [](int count) { return count > 0; });
-        return used == _counts.end() ? 0 : int(used - _counts.begin());
+        const int lines = std::accumulate(_counts.begin() + column, _counts.end(), _beyond);
+        for (int before = 0; column < int(_counts.size()); ++column) {
+            before += _counts[column];
+            if (before > lines * percentBefore / 100)
+                break;
+        }
+        return column;
     }
     int peakFrom(int column) const
     {
@@ -72,11 +84,15 @@ int columnBehind(std::u32string_view text, int column)
     return column;
 }
 
-// A tab or several spaces in a row.
-bool findWideBlank(std::u32string_view text)
+int widestBlankIn(std::u32string_view text)
 {
-    auto isWide = [](Char32 previous, Char32 c) { return (previous | c) == ' ' || c == '\t'; };
-    return std::adjacent_find(text.begin(), text.end(), isWide) != text.end();
+    int widest = 0;
+    int width = 0;
+    for (Char32 c : text) {
+        width = c == ' ' ? width + 1 : c == '\t' ? kTabWidth : 0;
+        widest = std::max(widest, width);
+    }
+    return widest;
 }
 
 // What stands behind a backslash. Programs, regular expressions and TeX have backslashes too: the letters that they
@@ -127,6 +143,21 @@ uint32_t flagsOfLongLines(int textLines, int emptyLines)
 
 } // namespace
 
+// Chinese and Japanese, in contrast to Korean.
+bool isWrittenWithoutBlanks(Char32 c)
+{
+    const bool isHangul = c < 0x1160 || (c >= 0xAC00 && c < 0xD7A4);
+    return isWideChar(c) && !isHangul;
+}
+
+bool endsSentence(std::u32string_view text)
+{
+    const Char32 last = text.back();
+    const uint16_t flags = charPropFlags(last);
+    return last != ',' && last != ';' && !(flags & kCharDash) &&
+           (last == '"' || last == '\'' || flags & (kCharPunctuation | kCharClosing));
+}
+
 bool isWideChar(Char32 c)
 {
     return c >= 0x1100 && (c < 0x1160 || (c >= 0x2E80 && c < 0xA4D0) || (c >= 0xAC00 && c < 0xD7A4) ||
@@ -136,10 +167,22 @@ bool isWideChar(Char32 c)
 
 bool TextFileLine::endsBehind(int edge, const TextFileLine& next) const
 {
-    const std::u32string_view words = next.words();
-    const auto wordEnd = std::find_if(words.begin(), words.end(), [](Char32 c) { return c == ' ' || isWideChar(c); });
-    const int wordWidth = std::max(int(wordEnd - words.begin()), 1);
-    return rpos + 1 + wordWidth > edge;
+    return rpos + 1 + next.firstWordWidth() > edge;
+}
+
+// Chinese and Japanese may be broken behind each character.
+int TextFileLine::firstWordWidth() const
+{
+    auto isEnd = [](Char32 c) { return c == ' ' || isWrittenWithoutBlanks(c); };
+    const auto end = std::find_if(words().begin(), words().end(), isEnd);
+    return std::max(columnBehind({words().begin(), end}, 0), 1);
+}
+
+bool TextFileLine::isMidSentence(const TextFileLine& next) const
+{
+    const Char32 first = next.words()[0];
+    const uint16_t flags = charPropFlags(first);
+    return (isAlphaChar(first) || flags & kCharCjk) && !(flags & kCharUpperCase) && !endsSentence(words());
 }
 
 TextFileLine::TextFileLine(String32 lineText, uint32_t lineFlags) : text(std::move(lineText)), flags(lineFlags)
@@ -150,7 +193,7 @@ TextFileLine::TextFileLine(String32 lineText, uint32_t lineFlags) : text(std::mo
         return;
     _start = uint32_t(start);
     _length = uint32_t(line.find_last_not_of(kBlanks) + 1 - start);
-    hasWideBlanks = findWideBlank(words());
+    widestBlank = widestBlankIn(words());
     lpos = columnBehind(line.substr(0, start), 0);
     rpos = columnBehind(words(), lpos);
 }
@@ -167,8 +210,8 @@ TextLayout TextLayout::detectFormatFlags(const std::vector<TextFileLine>& lines)
         layout.flags = TXT_FMT_PML;
     else if (textLines >= kMinMeasuredLines) {
         layout.measureEdges(lines, textLines);
-        layout.fullEdge = layout.findFullEdge(lines);
-        layout.flags = layout.avgRight >= kWideColumn && !layout.isWrapped()
+        layout.findFullEdge(lines);
+        layout.flags = layout.avgRight >= kWideColumn && !layout.isWrapped
                            ? flagsOfLongLines(textLines, emptyLines)
                            : layout.flagsOfWrappedText(lines, textLines);
     }
@@ -190,35 +233,51 @@ void TextLayout::measureEdges(const std::vector<TextFileLine>& lines, int textLi
         leftSum += line.lpos;
         rightSum += line.rpos;
     }
-    minLeft = lefts.first();
+    minLeft = lefts.start(0, 0);
     leftPeak = lefts.peakFrom(0);
     leftPeak2 = lefts.peakFrom(leftPeak + 1);
     rightPeak = rights.peakFrom(0);
     maxRight = rights.edge(1); // a single address or table tells nothing of the others
-    mostRight = rights.edge(10);
     avgRight = int(rightSum / textLines);
     avgCenter = (int(leftSum / textLines) + avgRight) / 2;
 }
 
-// Most lines of a wrapped text had no room for the word that begins the next one. Where letters differ in width, as in
-// a text taken from printed pages, they come less near to the edge.
-int TextLayout::findFullEdge(const std::vector<TextFileLine>& lines) const
+// A sentence that goes on in the next line was broken because its line was full: the first word of the next line would
+// have crossed the edge. So the edge is the column that most of these words would have crossed. In lists, programs and
+// verses there is no such column, and the lines that run past it speak against it.
+void TextLayout::findFullEdge(const std::vector<TextFileLine>& lines)
 {
-    const int edges[] = {maxRight, maxRight * 4 / 5, mostRight * 4 / 5};
-    int fullLines[std::size(edges)] = {};
-    int followedLines = 0;
-    for (size_t i = 1; i < lines.size(); ++i) {
-        if (lines[i].isBlank() || lines[i - 1].isBlank())
+    std::array<int, kMaxWrappedWidth + 2> votes = {}; // as differences to the column before
+    ColumnCounts nextWords;                           // where they would have ended
+    int brokenLines = 0;
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const TextFileLine& line = lines[i];
+        if (line.isBlank())
             continue;
-        ++followedLines;
-        for (size_t edge = 0; edge < std::size(edges); ++edge)
-            fullLines[edge] += lines[i - 1].endsBehind(edges[edge], lines[i]);
+        const int end = std::min(line.rpos, kMaxWrappedWidth + 1);
+        --votes[0];
+        ++votes[end];
+        if (i + 1 == lines.size() || lines[i + 1].isBlank() || !line.isMidSentence(lines[i + 1]))
+            continue;
+        const int wordWidth = lines[i + 1].firstWordWidth();
+        if (wordWidth >= kMinWrappedWidth) // an address or a check sum crosses every column
+            continue;
+        const int nextWord = line.rpos + 1 + wordWidth;
+        nextWords.add(nextWord);
+        votes[end] += kVotesOfBrokenLine;
+        votes[std::min(nextWord, kMaxWrappedWidth + 1)] -= kVotesOfBrokenLine;
+        ++brokenLines;
     }
-    for (size_t edge = 0; edge < std::size(edges) && mostRight <= kMaxWrappedWidth; ++edge) {
-        if (fullLines[edge] > followedLines / 2)
-            return edges[edge];
+    std::partial_sum(votes.begin(), votes.end(), votes.begin());
+    const auto edge = std::max_element(votes.begin() + kMinWrappedWidth, votes.end() - 1);
+    if (*edge <= 0) {
+        wrapColumn = fullEdge = std::max(maxRight, kMinFullWidth);
+        return;
     }
-    return 0;
+    isWrapped = *edge > kVotesOfBrokenLine * brokenLines / 3;
+    wrapColumn = int(edge - votes.begin());
+    // Where letters differ in width, as in a text taken from printed pages, lines end before the column too.
+    fullEdge = std::min(wrapColumn, nextWords.start(5, wrapColumn * 4 / 5) - 1);
 }
 
 uint32_t TextLayout::flagsOfWrappedText(const std::vector<TextFileLine>& lines, int textLines) const
@@ -248,7 +307,7 @@ uint32_t TextLayout::flagsOfWrappedText(const std::vector<TextFileLine>& lines, 
     int emptyLines = lineCount - textLines;
     int indentedPercent = percentOf(indented, textLines);
     int emptyPercent = percentOf(emptyLines, lineCount);
-    bool hasShortLines = maxRight <= kWideColumn || isWrapped();
+    bool hasShortLines = maxRight <= kWideColumn || isWrapped;
     uint32_t found = 0;
     if (!hasShortLines) // not wrapped, but full of short paragraphs
         found |= flagsOfLongLines(textLines, emptyLines);
@@ -260,7 +319,7 @@ uint32_t TextLayout::flagsOfWrappedText(const std::vector<TextFileLine>& lines, 
     const int maxIndentedPercent = indentedBehindEnd > indentedInText / 2 ? 90 : 55;
     if (indentedPercent > 5 && indentedPercent < maxIndentedPercent && startsParas)
         found |= TXT_FMT_INDENTED_PARAS | (emptyPercent <= 6 ? uint32_t(TXT_FMT_EMPTY_LINE_HEADINGS) : 0);
-    if (found == 0 && isWrapped() && maxRight >= kMinWrappedWidth)
+    if (found == 0 && isWrapped)
         found |= TXT_FMT_SHORT_LAST_LINES;
     if (percentOf(centered, textLines) > 1)
         found |= TXT_FMT_CENTERED_HEADINGS;
@@ -271,6 +330,20 @@ uint32_t TextLayout::flagsOfWrappedText(const std::vector<TextFileLine>& lines, 
     ZRLog::writeDebug("detectFormatFlags() min_left=%d, max_right=%d, ident=%d, empty=%d, flags=%d", minLeft, maxRight,
                       indentedPercent, emptyPercent, int(found));
     return found;
+}
+
+// Drawn with bars, or with gaps between its cells. Justified lines have gaps too, but reach the edge.
+bool TextLayout::isTableRow(const TextFileLine& line) const
+{
+    return line.words()[0] == '|' || (line.widestBlank >= kMinColumnGap && line.rpos < wrapColumn);
+}
+
+// The next word would have fitted, so the writer meant the line to end. A little room means nothing within a sentence,
+// nor where empty lines or indents show the paragraphs.
+bool TextLayout::endsEarly(const TextFileLine& line, const TextFileLine& next) const
+{
+    const bool isExact = has(TXT_FMT_SHORT_LAST_LINES) && !line.isMidSentence(next);
+    return !line.endsBehind(isExact ? fullEdge : wrapColumn * 4 / 5, next);
 }
 
 // Nearer to the middle of the text than to either of its edges.

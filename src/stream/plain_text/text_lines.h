@@ -12,6 +12,8 @@
 class LVTextParser;
 
 bool isWideChar(Char32 c); // takes two columns, as Chinese, Japanese and Korean characters do
+bool isWrittenWithoutBlanks(Char32 c);
+bool endsSentence(std::u32string_view text); // also before a closing quotation mark or bracket
 
 // Columns count from 0; a tab leads to the next multiple of 8.
 class TextFileLine {
@@ -20,14 +22,16 @@ public:
 
     bool isBlank() const { return rpos == 0; }
     int width() const { return rpos - lpos; }
+    int firstWordWidth() const;
     bool endsBehind(int edge, const TextFileLine& next) const; // with the first word of the next line
+    bool isMidSentence(const TextFileLine& next) const;        // the next line goes on with the same sentence
     std::u32string_view words() const { return text.view().substr(_start, _length); } // without the blanks around them
 
     String32 text;
-    uint32_t flags;             // TextLineFlags
-    int lpos = 0;               // the column of the first character that is no blank
-    int rpos = 0;               // the column behind the last one; 0 in a blank line
-    bool hasWideBlanks = false; // somewhere more than a single space stands between its words
+    uint32_t flags;      // TextLineFlags
+    int lpos = 0;        // the column of the first character that is no blank
+    int rpos = 0;        // the column behind the last one; 0 in a blank line
+    int widestBlank = 0; // between its words
 
 private:
     uint32_t _start = 0;
@@ -54,22 +58,24 @@ struct TextLayout {
 
     bool has(TextFormatFlags flag) const { return flags & flag; }
     bool isCentered(const TextFileLine& line) const;
-    bool isWrapped() const { return fullEdge > 0; }
+    bool isTableRow(const TextFileLine& line) const;
+    bool endsEarly(const TextFileLine& line, const TextFileLine& next) const;
 
     uint32_t flags = TXT_FMT_PARA_PER_LINE | TXT_FMT_EMPTY_LINE_HEADINGS;
     int minLeft = 0;
     int maxRight = 0;
-    int mostRight = 0; // nine lines of ten end before
     int avgRight = 0;
     int avgCenter = 0;
-    int leftPeak = 0;  // the column where most lines begin
-    int leftPeak2 = 0; // the one to the right of it where most of the others do
-    int rightPeak = 0; // the column where most lines end
-    int fullEdge = 0;  // no word fits between a full line and this column; 0 when the text is not wrapped
+    int leftPeak = 0;       // the column where most lines begin
+    int leftPeak2 = 0;      // the one to the right of it where most of the others do
+    int rightPeak = 0;      // the column where most lines end
+    bool isWrapped = false; // its lines were broken where they were full
+    int wrapColumn = 0;     // where most of them were
+    int fullEdge = 0;       // before it no line was broken
 
 private:
     void measureEdges(const std::vector<TextFileLine>& lines, int textLines);
-    int findFullEdge(const std::vector<TextFileLine>& lines) const;
+    void findFullEdge(const std::vector<TextFileLine>& lines);
     uint32_t flagsOfWrappedText(const std::vector<TextFileLine>& lines, int textLines) const;
 };
 
@@ -109,7 +115,6 @@ private:
     // A paragraph is the lines [first, end).
     int endOfPara(int first);
     bool isContinuation(int index) const;
-    bool isNextVerse(const TextFileLine& line, const TextFileLine& before) const;
     std::u32string_view joinLines(int first, int end);
     void addPara(int first, int end);
     bool isHeadingPara(int first, int end, std::u32string_view text);

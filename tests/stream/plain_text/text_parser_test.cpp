@@ -200,6 +200,7 @@ TEST(TextParserTest, FollowsTheLayoutOfTheLines)
         "To Sherlock Holmes she is always the woman, and I have seldom heard him mention her at all";
     const std::string line = wide.substr(0, 64);
     const std::string para = "<p>[" + wide + "]</p>";
+    const std::string sentence = wide + ", nor has he spoken of any other since.";
     struct {
         const char* name;
         std::string text;
@@ -223,12 +224,30 @@ TEST(TextParserTest, FollowsTheLayoutOfTheLines)
          repeated("<p>[" + line + " " + line + "]</p>", 9)},
         {"only a short line ends a paragraph", repeated(line + "\n" + line + "\nat all.\n", 8),
          repeated("<p>[" + line + " " + line + " at all.]</p>", 8)},
+        {"narrow, and only a short line ends a paragraph", repeated(wrapped(sentence, 40, ""), 8),
+         repeated("<p>[" + sentence + "]</p>", 8)},
+        {"speech behind a full line", repeated(wrapped(sentence, 64, "") + wide.substr(0, 63) + ".\n\"Never!\"\n", 8),
+         repeated("<p>[" + sentence + "]</p><p>[" + wide.substr(0, 63) + ".]</p><p>[\"Never!\"]</p>", 8)},
+        {"a list of names",
+         repeated("Mycroft Holmes\nJohn H. Watson <watson@example.org>\nIrene Adler, Briony Lodge\n", 8),
+         repeated("<p>[Mycroft Holmes]</p><p>[John H. Watson <watson@example.org>]</p>"
+                  "<p>[Irene Adler, Briony Lodge]</p>",
+                  8)},
+        {"a table between paragraphs",
+         repeated(wrapped(sentence, 64, "") + "\n", 8) +
+             repeated("Irene      was born in New Jersey, and sang in Warsaw\n", 3),
+         repeated("<p>[" + sentence + "]</p>", 8) +
+             repeated("<p>[Irene was born in New Jersey, and sang in Warsaw]</p>", 3)},
+        {"all lines of a paragraph indented", repeated("Rules:\n   " + line + "\n   of any other, nor of Mycroft\n", 8),
+         repeated("<p>[Rules:]</p><p>[" + line + " of any other, nor of Mycroft]</p>", 8)},
         {"a new page in front of a heading",
          repeated(line + "\n" + line + "\n\n", 6) + "\fCHAPTER II\n\n" + line + "\n",
          repeated("<p>[" + line + " " + line + "]</p>", 6) + "<section><title><p>[CHAPTER II]</p></title><p>[" + line +
              "]</p></section>"},
-        {"a program", repeated(line + "\n" + line + "\n\n", 6) + repeated("    printf(\"a\\n\");\n", 30),
-         repeated("<p>[" + line + " " + line + "]</p>", 6) + repeated("<p>[printf(\"a\\n\");]</p>", 30)},
+        {"a program",
+         repeated(line + "\n" + line + "\n\n", 6) + repeated("    printf(\"a\\n\");\n    if (count > 1)\n", 20),
+         repeated("<p>[" + line + " " + line + "]</p>", 6) +
+             repeated("<p>[printf(\"a\\n\");]</p><p>[if (count > 1)]</p>", 20)},
         {"Chinese", repeated("　　他从来没有听说过这样的事情，也从来没有\n见过这样的人。\n", 12),
          repeated("<p>[他从来没有听说过这样的事情，也从来没有见过这样的人。]</p>", 12)},
         {"verses between paragraphs",
