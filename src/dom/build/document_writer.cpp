@@ -278,7 +278,7 @@ bool ldomDocumentWriter::isDroppedWhiteSpace(std::u32string_view text, uint32_t 
 
 void ldomDocumentWriter::addMathText(std::u32string_view text)
 {
-    const String32 kept = mathmlTextFor(currentNode(), text.data(), int(text.size()));
+    const String32 kept = mathmlTextFor(*_current, text.data(), int(text.size()));
     if (kept.isEmpty())
         return;
     mathmlFixupOnWriterEvent(&_mathmlSkipNext, this, MATHML_CHILD_OPEN, 0);

@@ -42,7 +42,8 @@ public:
     bool hasEnded();
 
     ldomDocument* document() const { return _document; }
-    ldomNode* currentNode() const { return _current ? _current->builtNode() : nullptr; } // the innermost open element
+    ldomElementBuilder* currentElement() const { return _current; } // the innermost that is open
+    ldomNode* currentNode() const { return _current ? _current->builtNode() : nullptr; }
 
 protected:
     uint16_t currentId() const { return _current ? _current->nameId() : 0; }

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "core/text/string_classes.h"
+#include "render/mathml/math_context.h"
 
 class BookBudget;
 class TocEntry;
@@ -30,6 +31,8 @@ public:
     bool isMath() const { return _isMath; }     // a math element, or inside one
     bool isHidden() const { return _isHidden; } // it is not displayed, or lies in an element that isn't
     void leaveMath() { _isMath = false; }
+    MathContext& mathContext() { return _mathContext; } // in a formula: set when the start tag is complete
+    const MathContext& mathContext() const { return _mathContext; }
 
     // The start tag is complete: computes the style, when the document has a default style. Defined in style/.
     void initNodeStyleOnBody();
@@ -70,6 +73,7 @@ private:
     bool _allowText = false;
     bool _isSection = false;
     bool _isMath = false;
+    MathContext _mathContext;
     bool _stylesheetPushed = false;
 
     // Set by initNodeStyleOnBody().

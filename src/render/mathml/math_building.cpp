@@ -12,17 +12,12 @@
 
 namespace {
 
-// Each of their children gets a mathBox of its own, which becomes a cell or a row of their table.
-bool boxesEachChild(uint16_t id)
-{
-    return id == ElementId::mfrac || id == ElementId::mroot || isMathScriptId(id);
-}
-
 // Answers one event of the writer. What it writes comes back to it as further events.
 class TreeFixup {
 public:
-    TreeFixup(ldomDocumentWriter& writer, uint8_t& skipNext, ldomNode* current)
-        : _writer(writer), _skipNext(skipNext), _current(current), _currentId(current->nameId())
+    TreeFixup(ldomDocumentWriter& writer, uint8_t& skipNext, const ldomElementBuilder& current)
+        : _writer(writer), _skipNext(skipNext), _current(current.builtNode()), _currentId(current.nameId()),
+          _parentId(current.parentBuilder()->nameId()) // a formula is never the root
     {
     }
 
@@ -33,8 +28,7 @@ public:
     bool afterEndTag();
 
 private:
-    const ldomNode* parent() const { return _current->parentNode(); } // a formula is never the root
-    bool isInFencedRow() const { return _currentId == ElementId::mrow && parent()->nameId() == ElementId::mfenced; }
+    bool isInFencedRow() const { return _currentId == ElementId::mrow && _parentId == ElementId::mfenced; }
     bool writeSeparator();
     void writeOperator(const String32& text);
     void writeGlyphImage();
@@ -50,6 +44,7 @@ private:
     uint8_t& _skipNext;
     ldomNode* _current;
     uint16_t _currentId;
+    uint16_t _parentId;
 };
 
 bool TreeFixup::afterStartTag()
@@ -84,14 +79,14 @@ bool TreeFixup::beforeChild(uint16_t childId)
 
 bool TreeFixup::beforeEndTag(uint16_t tagId)
 {
-    if (tagId == ElementId::msqrt && _currentId == ElementId::mathBox && parent()->nameId() == ElementId::msqrt) {
+    if (tagId == ElementId::msqrt && _currentId == ElementId::mathBox && _parentId == ElementId::msqrt) {
         close(U"mathBox");
         open(U"mathBox"); // the cell of the radical sign
         close(U"mathBox");
         return true;
     }
     if (tagId == ElementId::mfenced && isInFencedRow()) {
-        const String32 fence = mathAttributeOr(parent(), AttributeId::close, U")");
+        const String32 fence = mathAttributeOr(_current->parentNode(), AttributeId::close, U")");
         close(U"mrow");
         writeOperator(fence);
         return true;
@@ -101,7 +96,7 @@ bool TreeFixup::beforeEndTag(uint16_t tagId)
 
 bool TreeFixup::afterEndTag()
 {
-    if (_currentId != ElementId::mathBox || !boxesEachChild(parent()->nameId()))
+    if (_currentId != ElementId::mathBox || !boxesEachChild(_parentId))
         return false;
     close(U"mathBox");
     return true;
@@ -110,7 +105,7 @@ bool TreeFixup::afterEndTag()
 // Arguments and separators alternate in the row; the last separator serves for all further arguments.
 bool TreeFixup::writeSeparator()
 {
-    std::u32string separators(mathAttributeOr(parent(), AttributeId::separators, U",").view());
+    std::u32string separators(mathAttributeOr(_current->parentNode(), AttributeId::separators, U",").view());
     std::erase(separators, U' ');
     const int children = _current->childCount();
     if (children == 0 || separators.empty())
@@ -139,25 +134,26 @@ void TreeFixup::writeGlyphImage()
     close(U"img");
 }
 
-void completeAttributes(ldomNode* element)
+void completeAttributes(ldomElementBuilder& element)
 {
     noteMathContext(element);
-    if (element->nameId() == ElementId::mtd && element->hasAttribute(AttributeId::columnspan))
-        setMathAttribute(element, AttributeId::colspan, element->attributeValue(AttributeId::columnspan).data());
+    ldomNode* node = element.builtNode();
+    if (element.nameId() == ElementId::mtd && node->hasAttribute(AttributeId::columnspan))
+        setMathAttribute(node, AttributeId::colspan, node->attributeValue(AttributeId::columnspan).data());
 }
 
 } // namespace
 
 bool mathmlFixupOnWriterEvent(uint8_t* skipNext, ldomDocumentWriter* writer, MathWriterEvent event, uint16_t tagId)
 {
-    ldomNode* current = writer->currentNode();
+    ldomElementBuilder* current = writer->currentElement();
     if (!current || (event != MATHML_BODY_START && std::exchange(*skipNext, 0)))
         return false;
 
-    TreeFixup fixup(*writer, *skipNext, current);
+    TreeFixup fixup(*writer, *skipNext, *current);
     switch (event) {
     case MATHML_BODY_START:
-        completeAttributes(current);
+        completeAttributes(*current);
         return false;
     case MATHML_BODY_END:
         return fixup.afterStartTag();

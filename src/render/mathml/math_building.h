@@ -7,6 +7,7 @@
 #include "core/text/string_classes.h"
 
 class ldomDocumentWriter;
+class ldomElementBuilder;
 class ldomNode;
 
 enum MathWriterEvent : int {
@@ -17,8 +18,8 @@ enum MathWriterEvent : int {
     MATHML_AFTER_CLOSE = 5, // it has closed it
 };
 
-// The text to keep of a run of characters in `node`; empty when the run is to be dropped.
-String32 mathmlTextFor(ldomNode* node, const Char32* text, int length);
+// The text to keep of a run of characters in that element; empty when the run is to be dropped.
+String32 mathmlTextFor(const ldomElementBuilder& element, const Char32* text, int length);
 
 // True when elements were written through the writer, so that its innermost open element may be another now.
 // `skipNext` is the writer's mathmlSkipNext, 0 at first.

@@ -1,35 +1,47 @@
 #include "render/mathml/math_context.h"
 
+#include <algorithm>
+
+#include "dom/build/element_builder.h"
 #include "dom/tree/node.h"
 #include "render/mathml/math_element.h"
 #include "render/mathml/math_names.h"
+#include "render/mathml/math_variant.h"
 
 namespace {
 
 struct Place {
-    const ldomNode* parent;
+    const ldomElementBuilder& parent;
     uint16_t parentId;
-    int index;
+    int index; // 0 where it doesn't matter
+
+    const MathContext& context() const { return parent.mathContext(); }
+    bool isParentTrue(uint16_t attributeId) const { return isMathAttributeTrue(parent.builtNode(), attributeId); }
 };
 
-bool hasDisplayStyle(const ldomNode* element, const Place& place)
+Place placeOf(const ldomElementBuilder& element)
 {
-    if (element->hasAttribute(AttributeId::displaystyle)) {
-        const String32 wish = mathmlLowerAttribute(element, AttributeId::displaystyle);
+    const ldomElementBuilder& parent = *element.parentBuilder(); // a formula is never the root
+    const uint16_t id = parent.nameId();
+    return {parent, id, boxesEachChild(id) ? element.builtNode()->indexInParent() : 0};
+}
+
+bool hasDisplayStyle(const ldomElementBuilder& element, const Place& place)
+{
+    if (element.builtNode()->hasAttribute(AttributeId::displaystyle)) {
+        const String32 wish = mathmlLowerAttribute(element.builtNode(), AttributeId::displaystyle);
         if (wish == U"true" || wish == U"false")
             return wish == U"true";
     }
-
-    const bool isScript = place.index > 0 && (isMathScriptId(place.parentId) || place.parentId == ElementId::mroot);
-    if (isScript || place.parentId == ElementId::mfrac || element->nameId() == ElementId::mtable)
+    if (place.index > 0 || place.parentId == ElementId::mfrac || element.nameId() == ElementId::mtable)
         return false;
-    return place.parent->hasAttribute(AttributeId::MD);
+    return place.context().hasDisplayStyle;
 }
 
 // Whatever has something above it keeps its superscripts low.
-bool becomesCramped(const ldomNode* element, const Place& place)
+bool becomesCramped(uint16_t id, const Place& place)
 {
-    if (isMathRadicalId(element->nameId()))
+    if (isMathRadicalId(id))
         return true;
     switch (place.parentId) {
     case ElementId::mfrac:
@@ -40,7 +52,7 @@ bool becomesCramped(const ldomNode* element, const Place& place)
         return place.index == 1;
     case ElementId::mover:
     case ElementId::munderover:
-        return place.index == 0 && isMathAttributeTrue(place.parent, AttributeId::accent);
+        return place.index == 0 && place.isParentTrue(AttributeId::accent);
     default:
         return false;
     }
@@ -49,55 +61,52 @@ bool becomesCramped(const ldomNode* element, const Place& place)
 int scriptLevelStep(const Place& place)
 {
     if (place.parentId == ElementId::mfrac)
-        return place.parent->hasAttribute(AttributeId::MD) ? 0 : 1;
+        return place.context().hasDisplayStyle ? 0 : 1;
     if (place.index == 0)
         return 0;
     if (place.parentId == ElementId::mroot)
         return 2;
     if (isUnderscriptPlace(place.parentId, place.index))
-        return isMathAttributeTrue(place.parent, AttributeId::accentunder) ? 0 : 1;
+        return place.isParentTrue(AttributeId::accentunder) ? 0 : 1;
     if (isOverscriptPlace(place.parentId, place.index))
-        return isMathAttributeTrue(place.parent, AttributeId::accent) ? 0 : 1;
-    return isMathScriptId(place.parentId) ? 1 : 0;
+        return place.isParentTrue(AttributeId::accent) ? 0 : 1;
+    return 1;
 }
 
-// As it stands before the plus sign of MN: "0", "1", and nothing for all deeper levels.
-const Char32* scriptLevelOf(const ldomNode* element)
+// A value of MN.
+const Char32* nameOfChange(int fromLevel, int step)
 {
-    for (; element && element->nameId() != ElementId::math; element = element->parentNode()) {
-        if (!element->hasAttribute(AttributeId::MN))
-            continue;
-        const String32 change = element->attributeValue(AttributeId::MN);
-        if (change == U"0+1")
-            return U"1";
-        for (const Char32* deeper : {U"0+2", U"1+1", U"1+2", U"+1", U"+2"}) {
-            if (change == deeper)
-                return U"";
-        }
-        break;
-    }
-    return U"0";
+    static constexpr const Char32* kNames[][2] = {{U"0+1", U"0+2"}, {U"1+1", U"1+2"}, {U"+1", U"+2"}};
+    return kNames[fromLevel][step - 1];
 }
 
 } // namespace
 
-void noteMathContext(ldomNode* element)
+void noteMathContext(ldomElementBuilder& element)
 {
-    const ldomNode* parent = element->parentNode();
-    if (element->nameId() == ElementId::math || !parent) {
-        setMathAttribute(element, AttributeId::MS);
-        if (mathmlLowerAttribute(element, AttributeId::display) == U"block")
-            setMathAttribute(element, AttributeId::MD);
-        return;
+    ldomNode* node = element.builtNode();
+    MathContext& context = element.mathContext();
+    int step = 0;
+    if (element.nameId() == ElementId::math) {
+        context.hasDisplayStyle = mathmlLowerAttribute(node, AttributeId::display) == U"block";
+    } else {
+        const Place place = placeOf(element);
+        context = place.context();
+        context.hasDisplayStyle = hasDisplayStyle(element, place);
+        context.isCramped = context.isCramped || becomesCramped(element.nameId(), place);
+        step = scriptLevelStep(place);
+    }
+    if (node->hasAttribute(AttributeId::mathvariant)) {
+        const auto variant = mathVariantNamed(mathmlLowerAttribute(node, AttributeId::mathvariant).view());
+        context.variant = variant ? variant : context.variant;
     }
 
-    const Place place = {parent, parent->nameId(), element->indexInParent()};
-    if (hasDisplayStyle(element, place))
-        setMathAttribute(element, AttributeId::MD);
-    if (parent->hasAttribute(AttributeId::MS) && !becomesCramped(element, place))
-        setMathAttribute(element, AttributeId::MS);
-    if (const int step = scriptLevelStep(place)) {
-        const String32 change = String32(scriptLevelOf(parent)) + (step == 1 ? U"+1" : U"+2");
-        setMathAttribute(element, AttributeId::MN, change.data());
+    if (context.hasDisplayStyle)
+        setMathAttribute(node, AttributeId::MD);
+    if (!context.isCramped)
+        setMathAttribute(node, AttributeId::MS);
+    if (step > 0) {
+        setMathAttribute(node, AttributeId::MN, nameOfChange(context.scriptLevel, step));
+        context.scriptLevel = uint8_t(std::min<int>(context.scriptLevel + step, MathContext::kDeepScriptLevel));
     }
 }

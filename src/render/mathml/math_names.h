@@ -60,6 +60,12 @@ constexpr bool isMathScriptId(uint16_t id)
     return id >= ElementId::munder && id <= ElementId::mmultiscripts;
 }
 
+// Each of their children gets a mathBox of its own, which becomes a cell or a row of their table.
+constexpr bool boxesEachChild(uint16_t id)
+{
+    return id == ElementId::mfrac || id == ElementId::mroot || isMathScriptId(id);
+}
+
 // Whether the child at that index of such a parent stands below the base, or above it.
 constexpr bool isUnderscriptPlace(uint16_t parentId, int index)
 {

@@ -41,11 +41,13 @@ bool isPlainGroup(uint16_t id)
 // Text and spaces don't count, and with `throughGroups` neither do rows of nothing else.
 bool hasOtherChildren(const ldomNode* element, const ldomNode* child, bool throughGroups)
 {
-    for (ldomNode* other = element->firstChildThroughBoxes(true); other; other = other->nextSiblingThroughBoxes(true)) {
+    for (int i = 0; const ldomNode* other = element->childAt(i); ++i) {
         const uint16_t id = other->nameId();
-        if (other == child || id == ElementId::mtext || id == ElementId::mspace)
+        if (!other->isElement() || other == child || id == ElementId::mtext || id == ElementId::mspace)
             continue;
-        if (!throughGroups || !isPlainGroup(id) || hasOtherChildren(other, nullptr, true))
+        if (other->isInternalBox(0, true)
+                ? hasOtherChildren(other, child, throughGroups)
+                : !throughGroups || !isPlainGroup(id) || hasOtherChildren(other, nullptr, true))
             return true;
     }
     return false;
@@ -91,19 +93,18 @@ const Char32* nameOf(OperatorForm form)
 
 // Books still use the deprecated angle brackets, which the dictionary knows by their successors. Of the primes it has
 // only the single one.
-String32 dictionaryKeyOf(const ldomNode* mo)
+String32 dictionaryKeyOf(const String32& text)
 {
-    const String32 text = mo->textContent();
     if (text.length() == 1 && isPrimeSign(text[0]))
         return String32(U"\u2032");
     return text == U"\u2329" ? String32(U"\u27E8") : text == U"\u232A" ? String32(U"\u27E9") : text;
 }
 
 // Notes the form in Mform.
-const OperatorDictEntry& chooseEntry(ldomNode* mo, const ldomNode* top)
+const OperatorDictEntry& chooseEntry(ldomNode* mo, const String32& operatorText, const ldomNode* top)
 {
     static constexpr OperatorDictEntry kUnknown = {{}, OperatorForm::Infix, 5, 5, 0};
-    const String32 text = dictionaryKeyOf(mo);
+    const String32 text = dictionaryKeyOf(operatorText);
     const String32 wish = mathmlLowerAttribute(mo, AttributeId::form);
     const FormOrder forms = formsForPlace(top);
 
@@ -161,7 +162,8 @@ void mathmlRestyleSubtree(ldomNode* element)
 class OperatorSetup {
 public:
     explicit OperatorSetup(ldomNode* mo)
-        : _mo(mo), _top(embellishedTopOf(mo)), _entry(chooseEntry(mo, _top)), _properties(propertiesOf(mo, _entry))
+        : _mo(mo), _text(mo->textContent()), _top(embellishedTopOf(mo)), _entry(chooseEntry(mo, _text, _top)),
+          _properties(propertiesOf(mo, _entry))
     {
     }
 
@@ -179,9 +181,11 @@ private:
     void noteHorizontalStretch();
 
     ldomNode* _mo;
+    String32 _text;
     ldomNode* _top;
     const OperatorDictEntry& _entry;
     unsigned _properties;
+    bool _changesStyles = false;
 };
 
 void OperatorSetup::run(bool inScript)
@@ -191,8 +195,10 @@ void OperatorSetup::run(bool inScript)
     noteShape();
     if (_top != _mo)
         noteEmbellishments();
-    ldomNode* accented = _top == _mo && is(OperatorAccent) ? noteAccent() : nullptr;
-    mathmlRestyleSubtree(accented ? accented : _top);
+    if (ldomNode* accented = _top == _mo && is(OperatorAccent) ? noteAccent() : nullptr)
+        mathmlRestyleSubtree(accented);
+    else if (_changesStyles)
+        mathmlRestyleSubtree(_top);
     if (stretches(OperatorHorizontal))
         noteHorizontalStretch();
 }
@@ -203,7 +209,7 @@ int OperatorSetup::spaceBefore() const
     constexpr int kBeforePrime = 2;
     constexpr int kBeforeArgument = 3;
     constexpr Char32 kFunctionApplication = 0x2061;
-    const Char32 sign = _mo->textContent().lastChar();
+    const Char32 sign = _text.lastChar();
     if (isPrimeSign(sign) && _top == _mo && !isFirstChild(_mo))
         return kBeforePrime;
     if (sign == kFunctionApplication) {
@@ -217,10 +223,12 @@ int OperatorSetup::spaceBefore() const
 // The room goes around the operator with all its embellishments.
 void OperatorSetup::noteSpace(uint16_t noteId, uint16_t attributeId, int eighteenths)
 {
-    if (mathLengthOf(_mo, attributeId))
-        setMathAttribute(_top, noteId, mathmlLowerAttribute(_mo, attributeId).data());
-    else if (eighteenths != 0)
-        setMathAttribute(_top, noteId, String32::fromInt(eighteenths).data());
+    const bool hasOwn = mathLengthOf(_mo, attributeId).has_value();
+    if (!hasOwn && eighteenths == 0)
+        return;
+    const String32 space = hasOwn ? mathmlLowerAttribute(_mo, attributeId) : String32::fromInt(eighteenths);
+    setMathAttribute(_top, noteId, space.data());
+    _changesStyles = true;
 }
 
 void OperatorSetup::noteShape()
@@ -231,8 +239,10 @@ void OperatorSetup::noteShape()
         setMathAttribute(_mo, AttributeId::Mtransform, kStretchHorizontally);
     if (is(OperatorSymmetric))
         setMathAttribute(_mo, AttributeId::Msymmetric);
-    if (_mo->hasAttribute(AttributeId::MD) && (is(OperatorIntegral) || is(OperatorLarge)))
+    if (_mo->hasAttribute(AttributeId::MD) && (is(OperatorIntegral) || is(OperatorLarge))) {
         setMathAttribute(_mo, AttributeId::Mlargeop, is(OperatorIntegral) ? U"integral" : U"");
+        _changesStyles = true;
+    }
 }
 
 void OperatorSetup::noteEmbellishments()
@@ -241,8 +251,10 @@ void OperatorSetup::noteEmbellishments()
     for (ldomNode* element = _mo;; element = element->parentNode()) {
         setMathAttribute(element, AttributeId::Memb, element == _top ? kEmbellishedTop : U"");
         const uint16_t id = element->nameId();
-        if (isMathUnderOverId(id) && is(OperatorMovableLimits) && !element->hasAttribute(AttributeId::MD))
+        if (isMathUnderOverId(id) && is(OperatorMovableLimits) && !element->hasAttribute(AttributeId::MD)) {
             setMathAttribute(element, AttributeId::Msubsup);
+            _changesStyles = true;
+        }
         inFraction |= id == ElementId::mfrac;
         if (element == _top)
             break;
@@ -279,34 +291,33 @@ void OperatorSetup::noteHorizontalStretch()
         setMathAttribute(outermost, AttributeId::hasHstretch);
 }
 
-bool isScriptBox(const ldomNode* box)
+bool isPrimes(const String32& text)
 {
-    return isMathScriptId(box->parentThroughBoxes()->nameId()) && box->indexInParent() > 0;
+    return !text.isEmpty() && std::ranges::all_of(text.view(), [](Char32 c) { return c == '\'' || isPrimeSign(c); });
 }
 
-bool holdsRaisedPrimes(const ldomNode* box)
+// `ownerId` is the name of the nearest element around this one that is no box, `index` its place in its parent.
+void setUpOperators(ldomNode* element, uint16_t ownerId, int index, bool inScript)
 {
-    if (!isSuperscriptPlace(box->parentThroughBoxes()->nameId(), box->indexInParent()))
-        return false;
-    const String32 text = box->textContent();
-    return !text.isEmpty() && std::ranges::all_of(text.view(), [](Char32 c) { return c == '\'' || isPrimeSign(c); });
+    const uint16_t id = element->nameId();
+    const bool isPart = id == ElementId::mathBox;
+    inScript = inScript || (isPart && isMathScriptId(ownerId) && index > 0);
+    for (int i = 0; ldomNode* child = element->childAt(i); ++i) {
+        if (child->isElement())
+            setUpOperators(child, isBoxElementId(id) ? ownerId : id, i, inScript);
+    }
+    if (id == ElementId::mo && element->childCount() == 1 && element->isChildTextAt(0))
+        OperatorSetup(element).run(inScript);
+    if (isPart && isSuperscriptPlace(ownerId, index) && isPrimes(element->textContent())) {
+        setMathAttribute(element, AttributeId::MN, kStandsAsInText);
+        mathmlRestyleSubtree(element);
+    }
+    element->makePersistent();
 }
 
 } // namespace
 
 void mathmlSetupOperators(ldomNode* element, bool inScript)
 {
-    const uint16_t id = element->nameId();
-    inScript = inScript || (id == ElementId::mathBox && isScriptBox(element));
-    for (int i = 0; ldomNode* child = element->childAt(i); ++i) {
-        if (child->isElement())
-            mathmlSetupOperators(child, inScript);
-    }
-    if (id == ElementId::mo && element->childCount() == 1 && element->isChildTextAt(0))
-        OperatorSetup(element).run(inScript);
-    if (id == ElementId::mathBox && holdsRaisedPrimes(element)) {
-        setMathAttribute(element, AttributeId::MN, kStandsAsInText);
-        mathmlRestyleSubtree(element);
-    }
-    element->makePersistent();
+    setUpOperators(element, 0, 0, inScript);
 }

@@ -57,24 +57,24 @@ mtd { display: table-cell; text-align: center; vertical-align: inherit; padding:
 /* The two sides of an equation stand closer than the columns of a matrix. */
 mtd[columnalign="right"] + mtd[columnalign="left"] { padding-left: 0; }
 
-/* Of these rules of equal weight the last wins: a cell before its row, a row before its table. */
+/* A cell's own wish, which names its attribute twice, outweighs that of its row, and that comes behind the table's. */
 mtable[columnalign="left"] > * > mtd { text-align: left; }
 mtable[columnalign="right"] > * > mtd { text-align: right; }
 mtr[columnalign="left"] > mtd, mlabeledtr[columnalign="left"] > mtd { text-align: left; }
 mtr[columnalign="right"] > mtd, mlabeledtr[columnalign="right"] > mtd { text-align: right; }
 mtr[columnalign="center"] > mtd, mlabeledtr[columnalign="center"] > mtd { text-align: center; }
-mtable mtd[columnalign="left"] { text-align: left; }
-mtable mtd[columnalign="right"] { text-align: right; }
-mtable mtd[columnalign="center"] { text-align: center; }
+mtd[columnalign][columnalign="left"] { text-align: left; }
+mtd[columnalign][columnalign="right"] { text-align: right; }
+mtd[columnalign][columnalign="center"] { text-align: center; }
 mtable[rowalign="top"] > * > mtd { vertical-align: top; }
 mtable[rowalign="center"] > * > mtd { vertical-align: middle; }
 mtable[rowalign="bottom"] > * > mtd { vertical-align: bottom; }
 mtr[rowalign="top"] > mtd, mlabeledtr[rowalign="top"] > mtd { vertical-align: top; }
 mtr[rowalign="center"] > mtd, mlabeledtr[rowalign="center"] > mtd { vertical-align: middle; }
 mtr[rowalign="bottom"] > mtd, mlabeledtr[rowalign="bottom"] > mtd { vertical-align: bottom; }
-mtable mtd[rowalign="top"] { vertical-align: top; }
-mtable mtd[rowalign="center"] { vertical-align: middle; }
-mtable mtd[rowalign="bottom"] { vertical-align: bottom; }
+mtd[rowalign][rowalign="top"] { vertical-align: top; }
+mtd[rowalign][rowalign="center"] { vertical-align: middle; }
+mtd[rowalign][rowalign="bottom"] { vertical-align: bottom; }
 
 mtable[frame="solid"] { border: thin solid; }
 mtable[frame="dashed"] { border: thin dashed; }

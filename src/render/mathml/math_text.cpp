@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/text/char_classes.h"
+#include "dom/build/element_builder.h"
 #include "dom/tree/node.h"
 #include "render/mathml/math_element.h"
 #include "render/mathml/math_names.h"
@@ -18,18 +19,10 @@ bool keepsText(uint16_t id)
     return isMathTokenId(id) || !(isMathElementId(id) || id == ElementId::mathBox);
 }
 
-MathVariant variantFor(const ldomNode* token, const String32& text)
+MathVariant variantFor(const ldomElementBuilder& token, const String32& text)
 {
-    for (const ldomNode* element = token; element; element = element->parentNode()) {
-        if (element->hasAttribute(AttributeId::mathvariant)) {
-            if (const auto variant = mathVariantNamed(mathmlLowerAttribute(element, AttributeId::mathvariant).view()))
-                return *variant;
-        }
-        if (element->nameId() == ElementId::math)
-            break;
-    }
-    const bool isVariable = token->nameId() == ElementId::mi && text.length() == 1;
-    return isVariable ? MathVariant::Italic : MathVariant::Normal;
+    const bool isVariable = token.nameId() == ElementId::mi && text.length() == 1;
+    return token.mathContext().variant.value_or(isVariable ? MathVariant::Italic : MathVariant::Normal);
 }
 
 void applyVariant(String32& text, MathVariant variant)
@@ -93,9 +86,9 @@ String32 withQuotesEscaped(const ldomNode* literal, const String32& text)
 
 } // namespace
 
-String32 mathmlTextFor(ldomNode* node, const Char32* text, int length)
+String32 mathmlTextFor(const ldomElementBuilder& element, const Char32* text, int length)
 {
-    const uint16_t id = node->nameId();
+    const uint16_t id = element.nameId();
     if (!keepsText(id))
         return {};
     String32 kept(text, length);
@@ -105,12 +98,12 @@ String32 mathmlTextFor(ldomNode* node, const Char32* text, int length)
 
     if (id == ElementId::mtext)
         kept = withBlankEnds(kept, {text, size_t(length)});
-    else if (id == ElementId::mi && isPrimeSign(kept[0]) && node->indexInParent() > 0)
+    else if (id == ElementId::mi && isPrimeSign(kept[0]) && element.builtNode()->indexInParent() > 0)
         kept = String32(kBeforePrime) + kept;
 
-    applyVariant(kept, variantFor(node, kept));
+    applyVariant(kept, variantFor(element, kept));
     const bool isMinus = id == ElementId::mo && kept == U"-";
     const Char32 first = isMinus ? kMinusSign : spacingFormOf(kept[0]);
     kept.mutableData()[0] = first;
-    return id == ElementId::ms ? withQuotesEscaped(node, kept) : kept;
+    return id == ElementId::ms ? withQuotesEscaped(element.builtNode(), kept) : kept;
 }

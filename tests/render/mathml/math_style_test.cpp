@@ -49,6 +49,20 @@ TEST(MathStyle, SizesFonts)
         EXPECT_EQ(formula(content).byId("it")->font()->fontSize(), size) << content;
 }
 
+TEST(MathStyle, ACellIsAlignedAsItSaysElseAsItsRowElseAsItsTable)
+{
+    const std::pair<std::string, TextAlign> cases[] = {
+        {"<mtable><mtr><mtd id='it'/></mtr></mtable>", TextAlign::Center},
+        {"<mtable columnalign='left'><mtr><mtd id='it'/></mtr></mtable>", TextAlign::Left},
+        {"<mtable columnalign='left'><mtr columnalign='right'><mtd id='it'/></mtr></mtable>", TextAlign::Right},
+        {"<mtable columnalign='left'><mtr columnalign='right'><mtd id='it' columnalign='center'/></mtr></mtable>",
+         TextAlign::Center},
+        {"<mtable><mtr columnalign='right'><mtd id='it' columnalign='left'/></mtr></mtable>", TextAlign::Left},
+    };
+    for (const auto& [content, align] : cases)
+        EXPECT_EQ(formula(content).styleOf("it").textAlign, align) << content;
+}
+
 TEST(MathStyle, HandsColoursDown)
 {
     const StyledDocument book = formula("<mstyle mathcolor='#123456'><mi id='it' mathcolor='no colour'/></mstyle>");
