@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 #include <utility>
 
 #include "core/docview_callback.h"
@@ -179,19 +180,25 @@ bool ldomDocument::setTextSpacing(const TextSpacing& spacing)
 
 void ldomDocument::hashNodeStyles()
 {
+    struct StyleHashes {
+        uint32_t whole = 0;
+        std::optional<uint32_t> display;
+    };
     std::vector<uint32_t> fontHashes;
     for (const FontRef& font : fontTable().toIndexedList())
         fontHashes.push_back(hashFontRef(font));
+    std::vector<StyleHashes> styleHashes;
+    for (const StyleRef& style : styleTable().toIndexedList())
+        styleHashes.push_back(style ? StyleHashes{style->computeHash(), displayHashOf(*style)} : StyleHashes());
 
     uint32_t hash = 0;
     _nodeDisplayStyleHash = 0;
     forEachElement([&](const ldomNode* element) {
         const NodeStyleSlot slot = nodeStyleSlot(element->nodeIndex());
-        const StyleRef& style = styleTable().valueAt(slot.styleIndex);
-        hash = mixHash(hash, style ? style->computeHash() : 0,
-                       fontHashes[slot.fontIndex < fontHashes.size() ? slot.fontIndex : 0]);
-        if (style)
-            _nodeDisplayStyleHash = mixHash(_nodeDisplayStyleHash, displayHashOf(*style));
+        const auto& [whole, display] = styleHashes[slot.styleIndex < styleHashes.size() ? slot.styleIndex : 0];
+        hash = mixHash(hash, whole, fontHashes[slot.fontIndex < fontHashes.size() ? slot.fontIndex : 0]);
+        if (display)
+            _nodeDisplayStyleHash = mixHash(_nodeDisplayStyleHash, *display);
     });
     _nodeStyleHash = hash;
     ZRLog::writeDebug("  COMPUTED _nodeStyleHash %x", _nodeStyleHash);

@@ -1,5 +1,7 @@
 #include "stream/container.h"
 
+#include <algorithm>
+
 #include "core/paths.h"
 
 uint32_t LVContainer::GetLength()
@@ -29,7 +31,7 @@ const LVContainerItemInfo* LVNamedContainer::GetItemInfo(int index) const
 const LVCommonContainerItemInfo* LVNamedContainer::FindItemInfo(const String32& name) const
 {
     for (const LVCommonContainerItemInfo* item : _items) {
-        if (item->name == name)
+        if (std::ranges::equal(item->name.view(), name.view())) // in machine words: an archive may hold thousands
             return item;
     }
     return nullptr;

@@ -306,12 +306,10 @@ void computeNodeStyle(ldomNode* node, StyleRef parentStyle, FontRef parentFont)
         parentFont = node->document()->defaultFont();
 
     const ComputedStyle style = findOrComputeStyle(node, parentStyle, *parentFont);
-    node->assignStyle(style.record);
-    if (!node->style()) {
+    if (!assignStyleAndFont(*node, style.record)) {
         ZRLog::writeError("NULL style set!!!");
-        node->assignStyle(style.record);
+        assignStyleAndFont(*node, style.record);
     }
-    node->lookupStyleAndFont();
 
     if (style.hasBefore)
         node->addPseudoElementChild(true);

@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
+#include "style/node_style.h"
 #include "style/style_metrics.h"
 #include "style/style_tables.h"
 
@@ -20,6 +21,11 @@ uint16_t indexOrSubstitute(Table& table, int found, uint16_t present)
     const uint16_t substitute = present != 0 ? present : 1;
     table.addUse(substitute);
     return substitute;
+}
+
+uint16_t takeStyle(tinyNodeCollection& nodes, StyleRef record, uint16_t present)
+{
+    return record ? indexOrSubstitute(nodes.styleTable(), nodes.styleTable().findOrAdd(record), present) : 0;
 }
 
 void releaseStyleIndex(tinyNodeCollection& nodes, uint16_t styleIndex)
@@ -71,8 +77,7 @@ void ldomNode::assignStyle(StyleRef record)
 void ldomDocument::storeNodeStyle(uint32_t elementIndex, StyleRef record)
 {
     NodeStyleSlot slot = nodeStyleSlot(elementIndex);
-    const uint16_t index =
-        record ? indexOrSubstitute(styleTable(), styleTable().findOrAdd(record), slot.styleIndex) : 0;
+    const uint16_t index = takeStyle(*this, std::move(record), slot.styleIndex);
     releaseStyleIndex(*this, std::exchange(slot.styleIndex, index));
     setNodeStyleSlot(elementIndex, slot);
 }
@@ -94,6 +99,21 @@ bool ldomNode::lookupStyleAndFont()
     if (font != 0)
         replaceFontIndex(owner, nodeIndex(), slot, font);
     return font != 0;
+}
+
+// With one way to the slot and back, since every element of a book takes it.
+bool assignStyleAndFont(ldomNode& element, StyleRef record)
+{
+    ldomDocument& owner = *element.document();
+    const uint32_t index = element.nodeIndex();
+    const NodeStyleSlot old = owner.nodeStyleSlot(index);
+    const uint16_t style = takeStyle(owner, std::move(record), old.styleIndex);
+    const uint16_t font = takeFontOfStyle(element, style);
+    owner.setNodeStyleSlot(index, {.fontIndex = font ? font : old.fontIndex, .styleIndex = style});
+    releaseStyleIndex(owner, old.styleIndex);
+    if (font != 0)
+        owner.releaseFontIndex(old.fontIndex);
+    return style != 0;
 }
 
 void tinyNodeCollection::releaseFontIndex(uint16_t fontIndex)

@@ -1,6 +1,7 @@
 #include "core/text/indexed_list.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "core/pack_buffer.h"
 #include "core/text/char_buffers.h"
@@ -26,19 +27,23 @@ int String32IndexedList::add(const Char32* text)
 {
     if (_firstInBucket.empty() || bucketCount() < count() * 2)
         resizeIndex(wantedBuckets(count()));
-    const int present = find(text);
+    const size_t bucket = bucketOf(text);
+    const int present = findIn(bucket, text);
     if (present != kNone)
         return present;
     const int item = _items.add(String32(text));
-    record(item);
+    record(item, bucket);
     return item;
 }
 
 int String32IndexedList::find(const Char32* text) const
 {
-    if (_firstInBucket.empty() || _items.isEmpty())
-        return kNone;
-    int item = _firstInBucket[bucketOf(text)];
+    return _firstInBucket.empty() || _items.isEmpty() ? kNone : findIn(bucketOf(text), text);
+}
+
+int String32IndexedList::findIn(size_t bucket, const Char32* text) const
+{
+    int item = _firstInBucket[bucket];
     while (item != kNone && cstrCompare32(_items[item].data(), text) != 0)
         item = _nextInBucket[size_t(item)];
     return item;
@@ -63,16 +68,14 @@ void String32IndexedList::rebuildIndex(int bucketCount)
     _nextInBucket.clear();
     if (bucketCount > 0) {
         for (int item = 0; item < count(); ++item)
-            record(item);
+            record(item, bucketOf(_items[item].data()));
     }
 }
 
 // Items are recorded in their order, so the chain links grow with the list.
-void String32IndexedList::record(int item)
+void String32IndexedList::record(int item, size_t bucket)
 {
-    int& first = _firstInBucket[bucketOf(_items[item].data())];
-    _nextInBucket.push_back(first);
-    first = item;
+    _nextInBucket.push_back(std::exchange(_firstInBucket[bucket], item));
 }
 
 size_t String32IndexedList::bucketOf(const Char32* text) const

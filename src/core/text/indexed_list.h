@@ -26,7 +26,8 @@ public:
 
 private:
     void rebuildIndex(int bucketCount);
-    void record(int item);
+    int findIn(size_t bucket, const Char32* text) const;
+    void record(int item, size_t bucket);
     size_t bucketOf(const Char32* text) const;
 
     // Items of one bucket are chained by index: _firstInBucket leads to an item, _nextInBucket to the one after it; -1

@@ -226,9 +226,8 @@ uint8_t* ldomDataStorageManager::openSlotChunk(uint32_t index)
 
 void ldomDataStorageManager::clear()
 {
+    closeWindows();
     _chunks.clear();
-    _windows.clear();
-    _openWindows.clear();
     _uncompressedSize = 0;
     _largeChunkSize = 0;
     _appendsToLastChunk = false;
@@ -242,7 +241,10 @@ uint8_t* ldomDataStorageManager::openWindow(uint32_t index)
     chunk.lastUse = ++_useClock;
     if (!chunk.buffer)
         ensureInMemory(index);
-    _windows.resize(_chunks.size());
+    if (_windows.size() < _chunks.size()) {
+        _windowList.resize(_chunks.size());
+        _windows = _windowList;
+    }
     if (_windows[index].size == 0)
         _openWindows.push_back(index);
     _windows[index] = {chunk.buffer.get(), chunk.usedSize};

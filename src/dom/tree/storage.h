@@ -204,7 +204,8 @@ private:
     bool saveChunkList();
 
     std::vector<ldomStorageChunk> _chunks;
-    std::vector<Window> _windows;       // by chunk
+    std::vector<Window> _windowList;
+    std::span<Window> _windows;         // the same, by chunk: unlike a vector, a span has its size at hand
     std::vector<uint32_t> _openWindows; // their indexes
     // Elements are often changed soon after they were stored. The offsets of what they left in the last chunk, by size
     // / 16.

@@ -141,7 +141,7 @@ void LVFreeTypeFace::clearCaches()
     _rightBearings.clear();
     _glyphIndexes.clear();
     _kerning.clear();
-    _lastMetrics = {};
+    _measuredGlyphs = {};
 }
 
 // -- modes ------------------------------------------------------------------------------------------------------------

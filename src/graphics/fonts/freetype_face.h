@@ -147,9 +147,14 @@ private:
     // Loads a glyph into the face's slot, hinted, emboldened and slanted as this font wants it; false when it can't be.
     bool loadGlyph(uint32_t glyphIndex, GlyphForm form);
     void synthesizeStyle(); // of the outline in the slot
-    bool loadGlyphMetrics(uint32_t glyphIndex, GlyphMetrics& metrics);
-    GlyphPixels loadedBitmap() const;                 // in the slot: good until the next glyph is loaded
-    GlyphBitmap* copyLoadedBitmap(Char32 code) const; // null when it is too large or memory is refused
+    struct MeasuredGlyph {
+        uint32_t index = 0; // 0: nothing measured
+        GlyphMetrics metrics;
+        bool isEmpty = false; // an outline without points
+    };
+    const MeasuredGlyph* measureGlyph(uint32_t glyphIndex); // null when it can't be loaded
+    GlyphPixels loadedBitmap() const;                       // in the slot: good until the next glyph is loaded
+    GlyphBitmap* copyLoadedBitmap(Char32 code) const;       // null when it is too large or memory is refused
 
     // -- freetype_face_metrics.cpp ------------------------------------------------------------------------------------
 
@@ -221,8 +226,8 @@ private:
     WidthPages _rightBearings;
     WidthPages _glyphIndexes; // 0: the face has no glyph
     KerningTable _kerning;
-    // With its glyph index: a stretched glyph is asked about for every step of its drawing.
-    std::pair<uint32_t, GlyphMetrics> _lastMetrics = {};
+    // Each at its index modulo their number: formulas measure and stretch the same few over and over.
+    std::array<MeasuredGlyph, 64> _measuredGlyphs = {};
 
     // -- kept by clearCaches() ----------------------------------------------------------------------------------------
 

@@ -279,17 +279,11 @@ uint32_t LVFreeTypeFace::glyphIndexInFile(Char32 code) const
     return isHyphen ? FT_Get_Char_Index(_face, '-') : 0; // many have it only as a minus: another typeface's stands out
 }
 
-// A damaged font can name glyphs that it doesn't have. Those behind the end of a cut file come as empty ones. The
-// metrics are kept for whoever asks next.
+// A damaged font can name glyphs that it doesn't have. Those behind the end of a cut file come as empty ones.
 bool LVFreeTypeFace::isIntact(uint32_t glyphIndex, Char32 code)
 {
-    GlyphMetrics metrics;
-    _lastMetrics = {}; // so that the glyph is in the slot
-    if (!loadGlyphMetrics(glyphIndex, metrics))
-        return false;
-    const FT_GlyphSlot slot = _face->glyph;
-    const bool isEmpty = slot->format == FT_GLYPH_FORMAT_OUTLINE && slot->outline.n_points == 0 && !FT_HAS_COLOR(_face);
-    return !isEmpty || !leavesInk(code);
+    const MeasuredGlyph* glyph = measureGlyph(glyphIndex);
+    return glyph && (!glyph->isEmpty || !leavesInk(code));
 }
 
 bool LVFreeTypeFace::drawsSmallCapitals() const
@@ -332,7 +326,10 @@ bool LVFreeTypeFace::glyphMetrics(Char32 code, GlyphMetrics& metrics, Char32 def
     const GlyphChoice choice = chooseGlyph(code, defaultChar, fallbackPassMask);
     if (choice.fallback)
         return choice.fallback->glyphMetrics(choice.code, metrics, 0, fallbackPassMask | _fallbackMask);
-    return choice.glyph && loadGlyphMetrics(choice.glyph, metrics);
+    const MeasuredGlyph* glyph = choice.glyph ? measureGlyph(choice.glyph) : nullptr;
+    if (glyph)
+        metrics = glyph->metrics;
+    return glyph != nullptr;
 }
 
 bool LVFreeTypeFace::lookupGlyph(int kind, Char32 code, int& value, Char32 defaultChar, uint32_t fallbackPassMask)
@@ -397,24 +394,26 @@ void LVFreeTypeFace::synthesizeStyle()
     }
 }
 
-bool LVFreeTypeFace::loadGlyphMetrics(uint32_t glyphIndex, GlyphMetrics& metrics)
+const LVFreeTypeFace::MeasuredGlyph* LVFreeTypeFace::measureGlyph(uint32_t glyphIndex)
 {
-    if (glyphIndex != 0 && glyphIndex == _lastMetrics.first) {
-        metrics = _lastMetrics.second;
-        return true;
-    }
+    MeasuredGlyph& measured = _measuredGlyphs[glyphIndex % _measuredGlyphs.size()];
+    if (glyphIndex != 0 && glyphIndex == measured.index)
+        return &measured;
     if (!loadGlyph(glyphIndex, GlyphForm::Outline))
-        return false;
-    const FT_Glyph_Metrics& box = _face->glyph->metrics;
+        return nullptr;
+    const FT_GlyphSlot slot = _face->glyph;
+    const FT_Glyph_Metrics& box = slot->metrics;
     const FT_Pos advance = std::abs(box.horiAdvance);
+    GlyphMetrics& metrics = measured.metrics;
     metrics.width = uint16_t(roundedPixels(box.width));
     metrics.height = uint16_t(roundedPixels(box.height));
     metrics.originX = int16_t(roundedPixels(box.horiBearingX));
     metrics.originY = int16_t(roundedPixels(box.horiBearingY));
     metrics.advance = uint16_t(roundedPixels(advance));
     metrics.rightBearing = metrics.width ? int16_t(roundedPixels(advance - box.horiBearingX - box.width)) : int16_t(0);
-    _lastMetrics = {glyphIndex, metrics};
-    return true;
+    measured.isEmpty = slot->format == FT_GLYPH_FORMAT_OUTLINE && slot->outline.n_points == 0 && !FT_HAS_COLOR(_face);
+    measured.index = glyphIndex;
+    return &measured;
 }
 
 GlyphPixels LVFreeTypeFace::loadedBitmap() const

@@ -413,9 +413,10 @@ int LVFreeTypeFace::drawFittedText(LVDrawBuf& buffer, int x, int y, const Char32
 void LVFreeTypeFace::drawGlyphFitted(LVDrawBuf& buffer, uint32_t glyphIndex, int x, int y, int width, int height,
                                      const Color32* color)
 {
-    GlyphMetrics metrics;
-    if (!loadGlyphMetrics(glyphIndex, metrics) || metrics.width == 0 || metrics.height == 0)
+    const MeasuredGlyph* glyph = measureGlyph(glyphIndex);
+    if (!glyph || glyph->metrics.width == 0 || glyph->metrics.height == 0)
         return;
+    const GlyphMetrics& metrics = glyph->metrics;
 
     // The room for the ink: the glyph's bearings stay, and in a tall box a pixel above and below.
     const int margin = width < height ? 1 : 0;

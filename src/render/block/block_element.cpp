@@ -9,6 +9,7 @@
 #include "render/text/list_item_marker.h"
 #include "render/text/narrowest_line.h"
 #include "style/block_rendering_flags.h"
+#include "style/boxes/wrapper_boxes.h"
 #include "style/language/text_language.h"
 
 namespace {
@@ -42,7 +43,7 @@ bool shrinksToContent(const ldomNode* node, uint32_t flags)
 {
     if (!node || !isBoxElementId(node->nameId()))
         return false;
-    return isLaidOutAsFloat(node, flags) || (node->isInlineBoxWrapper() && !node->isInlineBoxAroundBlock());
+    return isLaidOutAsFloat(node, flags) || holdsInlineBlock(node);
 }
 
 bool isTopOfFlow(const BlockFlowState& flow, const ldomNode* element, uint32_t flags)

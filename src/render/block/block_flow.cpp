@@ -47,6 +47,19 @@ std::optional<int> firstRowBaseline(ldomNode* element)
     return std::nullopt;
 }
 
+// Whose language applies to the root of a pass. The paragraph around a float or an inline box has found that out for
+// itself, so the search seldom goes up to the root of the book.
+uint32_t languageNodeOf(const ldomNode* root)
+{
+    for (const ldomNode* node = root; node; node = node->parentNode()) {
+        if (node->hasAttribute(AttributeId::lang))
+            return toNodeIndex(uint32_t(TextLanguageManager::langNodeIndexFor(node)));
+        if (node != root && node->renderMethod() == RenderMethod::final)
+            return ldomRenderBoxAccess(node).getLanguageNode();
+    }
+    return 0;
+}
+
 } // namespace
 
 BlockFlowState::BlockFlowState(PageSplitContext& pageContext, ldomNode* root, const LayoutArea& area, int baselineMode,
@@ -55,7 +68,7 @@ BlockFlowState::BlockFlowState(PageSplitContext& pageContext, ldomNode* root, co
       _isMainFlow(pageContext.attachLinks() || pageContext.pageList()), _baselineMode(baselineMode)
 {
     _levels.push_back({.direction = area.direction,
-                       .languageNode = toNodeIndex(uint32_t(TextLanguageManager::langNodeIndexFor(root))),
+                       .languageNode = languageNodeOf(root),
                        .right = area.width,
                        .leftLimit = -area.usableLeftOverflow,
                        .rightLimit = area.width + area.usableRightOverflow});

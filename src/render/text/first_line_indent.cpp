@@ -5,6 +5,7 @@
 #include "core/text/char_classes.h"
 #include "core/text/string_classes.h"
 #include "dom/tree/node.h"
+#include "style/boxes/wrapper_boxes.h"
 #include "style/render_method.h"
 
 namespace {
@@ -64,7 +65,7 @@ StyleLength firstLineIndentOf(const ldomNode* paragraph)
         return indent;
 
     const bool goesOn = paragraph->nameId() == ElementId::autoBoxing && firstSeenChild(parent) != paragraph;
-    const bool standsInLine = parent->isInlineBoxWrapper() && !parent->isInlineBoxAroundBlock();
+    const bool standsInLine = holdsInlineBlock(parent);
     const bool isDropCap = parent->isActiveFloatBox() && dropCapOf(paragraphAround(parent)) == parent;
     return goesOn || standsInLine || isDropCap || dropCapOf(paragraph) ? StyleLength::pixels(0) : indent;
 }

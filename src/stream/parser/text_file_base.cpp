@@ -1,6 +1,7 @@
 #include "stream/parser/text_file_base.h"
 
 #include <algorithm>
+#include <cwchar>
 
 #include "core/log.h"
 #include "stream/encoding/ascii_chars.h"
@@ -22,6 +23,13 @@ constexpr Char32 kDosEndOfText = 0x1A; // Ctrl-Z, as the last character of a fil
 constexpr Char32 kHeadingStart = 0x14;
 constexpr Char32 kHeadingEnd = 0x15;
 constexpr Char32 kRuleLine[] = U"* * *";
+
+// Every character of a book passes here; the C library looks at several at a time.
+bool holdsNul(const Char32* text, int length)
+{
+    static_assert(sizeof(wchar_t) == sizeof(Char32));
+    return std::wmemchr(reinterpret_cast<const wchar_t*>(text), 0, size_t(length)) != nullptr;
+}
 
 constexpr bool isBlank(Char32 c)
 {
@@ -134,7 +142,8 @@ int LVTextFileBase::decodeTextChars(Char32* out, int room)
 {
     TextDecoder::Decoded decoded = _decoder.decode(_bytes.data() + _bytePos, int(bytesUnread()), out, room);
     _bytePos += decoded.bytesRead;
-    std::replace(out, out + decoded.charsWritten, Char32(0), kReplacement); // some readers of text would stop there
+    if (holdsNul(out, decoded.charsWritten)) // some readers of text would stop there
+        std::replace(out, out + decoded.charsWritten, Char32(0), kReplacement);
     const bool endsWithMark = decoded.charsWritten > 0 && out[decoded.charsWritten - 1] == kDosEndOfText &&
                               bytesUnread() == 0 && _stream->AtEnd();
     return decoded.charsWritten - endsWithMark;

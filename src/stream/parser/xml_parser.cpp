@@ -13,6 +13,7 @@
 namespace {
 
 constexpr int kSampleLength = 8191;
+constexpr int kDeclarationLength = 255;
 constexpr int kMaxBytesPerChar = 4;
 constexpr size_t kMaxPieceLength = 8192; // a longer text is sent in pieces
 
@@ -45,6 +46,11 @@ String32 declaredEncoding(std::u32string_view sample)
     String8 name;
     parseDeclaredEncoding(bytes.data(), int(bytes.size()), name);
     return String32(name.data());
+}
+
+bool isDeclaredXml(std::u32string_view sample)
+{
+    return contains(sample, U"<?xml") && sample.find(U"version=", 6) != sample.npos;
 }
 
 // The expected text is in lower case.
@@ -104,13 +110,23 @@ void LVXMLParser::selectEncoding(const Char32* name)
 
 // -- recognition ------------------------------------------------------------------------------------------------------
 
-std::u32string LVXMLParser::readSample(bool utfOnly)
+void LVXMLParser::detectEncoding(bool utfOnly)
 {
     rewind();
     autodetectEncoding(utfOnly);
     rewind();
-    std::u32string sample(kSampleLength, 0);
-    sample.resize(ReadTextBytes(0, kSampleLength * kMaxBytesPerChar, sample.data(), kSampleLength));
+}
+
+std::u32string LVXMLParser::readSample(bool utfOnly)
+{
+    detectEncoding(utfOnly);
+    return readStart(kSampleLength);
+}
+
+std::u32string LVXMLParser::readStart(int length)
+{
+    std::u32string sample(size_t(length), 0);
+    sample.resize(size_t(ReadTextBytes(0, uint32_t(length * kMaxBytesPerChar), sample.data(), length)));
     if (sample.starts_with(0xFEFF))
         sample.erase(0, 1);
     return sample;
@@ -118,10 +134,14 @@ std::u32string LVXMLParser::readSample(bool utfOnly)
 
 bool LVXMLParser::detectFormat()
 {
-    const std::u32string sample = readSample(false);
+    detectEncoding(false);
+    std::u32string sample = readStart(kDeclarationLength); // which mostly tells all
+    if (_fb2Only || !isDeclaredXml(sample) || !contains(sample, U"?>"))
+        sample = readStart(kSampleLength);
+
     bool isXml = false;
     if (sample.size() >= kMinSampleLength) {
-        const bool isDeclared = contains(sample, U"<?xml") && sample.find(U"version=", 6) != sample.npos;
+        const bool isDeclared = isDeclaredXml(sample);
         isXml = isDeclared ? !_fb2Only || contains(sample, kFictionBookTag) : hasXmlRoot(sample);
         if (isXml && isDeclared)
             selectDeclaredEncoding(declaredEncoding(sample).data());

@@ -35,6 +35,8 @@ private:
         std::u32string local;
     };
 
+    void detectEncoding(bool utfOnly);
+    std::u32string readStart(int length); // that many characters, or the whole text; rewind() afterwards
     bool hasXmlRoot(std::u32string_view sample) const;
 
     Next readMarkup();

@@ -34,8 +34,9 @@ void chooseMethodAndBoxes(ldomNode* element, bool isParentHidden)
 {
     const ldomDocument& document = *element->document();
     const bool isWrapper = followWrappedChild(element);
-    const Display display = element->style()->display;
-    const bool floats = element->style()->isFloating();
+    const StyleRecord& style = *element->style();
+    const Display display = style.display;
+    const bool floats = style.isFloating();
     if (isParentHidden || display == Display::None)
         element->assignRenderMethod(RenderMethod::invisible);
     else if (!isWrapper)

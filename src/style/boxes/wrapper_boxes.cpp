@@ -9,25 +9,31 @@
 namespace {
 
 // The only child, when that is an element with a style.
-const ldomNode* wrappedChildOf(const ldomNode* box)
+struct WrappedChild {
+    const ldomNode* node = nullptr;
+    const StyleRecord* style = nullptr;
+};
+
+WrappedChild wrappedChildOf(const ldomNode* box)
 {
     const ldomNode* child = box->childCount() == 1 ? box->childAt(0) : nullptr;
-    return child && child->style() ? child : nullptr;
+    const StyleRecord* style = child ? child->style() : nullptr;
+    return style ? WrappedChild{child, style} : WrappedChild();
 }
 
 // The child of an inlineBox that layout is to treat as one.
-const ldomNode* childOfActiveInlineBox(const ldomNode* node)
+WrappedChild childOfActiveInlineBox(const ldomNode* node)
 {
     if (node->nameId() != ElementId::inlineBox || !node->document()->hasBlockRenderingFlag(BRF_BOX_INLINE_BLOCKS))
-        return nullptr;
+        return {};
     return wrappedChildOf(node);
 }
 
 // As opposed to a block, which interrupts the lines.
-bool standsInLine(const ldomNode* child, const ldomNode* inlineBox)
+bool standsInLine(const WrappedChild& child, const ldomNode* inlineBox)
 {
-    return isInlineBlock(displayOf(child)) ||
-           (child->renderMethod() == RenderMethod::table && displayOf(inlineBox->parentNode()) == Display::Ruby);
+    return isInlineBlock(child.style->display) ||
+           (child.node->renderMethod() == RenderMethod::table && displayOf(inlineBox->parentNode()) == Display::Ruby);
 }
 
 Display outerDisplayOf(Display display)
@@ -115,7 +121,7 @@ bool followWrappedChild(ldomNode* box)
     if (!isFloatBox && !isInlineBox)
         return false;
 
-    const ldomNode* child = wrappedChildOf(box);
+    const ldomNode* child = wrappedChildOf(box).node;
     if (!child) {
         ZRLog::writeError("%s with zero or more than one child", isFloatBox ? "floatBox" : "inlineBox");
         return false;
@@ -128,37 +134,43 @@ bool followWrappedChild(ldomNode* box)
 void takeRoleOfFloat(StyleRecord& style, const ldomNode* floatBox)
 {
     // Layout looks at the child of every box that floats.
-    const ldomNode* child = wrappedChildOf(floatBox);
-    style.floatSide = child ? child->style()->floatSide : FloatSide::None;
+    const StyleRecord* child = wrappedChildOf(floatBox).style;
+    style.floatSide = child ? child->floatSide : FloatSide::None;
     if (child)
-        style.display = outerDisplayOf(displayOf(child));
+        style.display = outerDisplayOf(child->display);
 }
 
 void takeRoleOfInlineBlock(StyleRecord& style, const ldomNode* inlineBox)
 {
-    const ldomNode* child = wrappedChildOf(inlineBox);
+    const StyleRecord* child = wrappedChildOf(inlineBox).style;
     if (!child)
         return;
     style.floatSide = FloatSide::None;
-    if (isInlineBlock(displayOf(child))) {
+    if (isInlineBlock(child->display)) {
         style.display = Display::Inline;
-        style.verticalAlign = child->style()->verticalAlign;
+        style.verticalAlign = child->verticalAlign;
     } else {
-        style.display = inlineBox->isInlineBoxAroundBlock(true) ? Display::Inline : outerDisplayOf(displayOf(child));
+        style.display = inlineBox->isInlineBoxAroundBlock(true) ? Display::Inline : outerDisplayOf(child->display);
     }
+}
+
+bool holdsInlineBlock(const ldomNode* inlineBox)
+{
+    const WrappedChild child = childOfActiveInlineBox(inlineBox);
+    return child.node && standsInLine(child, inlineBox);
 }
 
 bool ldomNode::isInlineBoxAroundBlock(bool skipBoxCheck) const
 {
-    const ldomNode* child = skipBoxCheck ? childAt(0) : childOfActiveInlineBox(this);
-    if (!child || (!skipBoxCheck && standsInLine(child, this)))
+    const WrappedChild child = skipBoxCheck ? WrappedChild{childAt(0)} : childOfActiveInlineBox(this);
+    if (!child.node || (!skipBoxCheck && standsInLine(child, this)))
         return false;
-    const RenderMethod method = child->renderMethod(); // layout leaves a placeholder for a block that has no width
+    const RenderMethod method = child.node->renderMethod(); // layout leaves a placeholder for a block without width
     return hasAttribute(AttributeId::T) && (isBlockLevel(method) || method == RenderMethod::killed);
 }
 
 bool ldomNode::isInlineBoxWrapper() const
 {
-    const ldomNode* child = childOfActiveInlineBox(this);
-    return child && (standsInLine(child, this) || isInlineBoxAroundBlock(true));
+    const WrappedChild child = childOfActiveInlineBox(this);
+    return child.node && (standsInLine(child, this) || isInlineBoxAroundBlock(true));
 }

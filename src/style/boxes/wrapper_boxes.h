@@ -27,6 +27,9 @@ void boxInlineBlock(ldomNode* element);
 // box that the document's flags don't call for any more, and for one that a book wrote itself with other content.
 bool followWrappedChild(ldomNode* box);
 
+// Whether an inlineBox stands for what takes part in its line, not for a block between lines.
+bool holdsInlineBlock(const ldomNode* inlineBox);
+
 // Set what a box's style takes from its child, as far as that has a style yet.
 void takeRoleOfFloat(StyleRecord& style, const ldomNode* floatBox);
 void takeRoleOfInlineBlock(StyleRecord& style, const ldomNode* inlineBox);

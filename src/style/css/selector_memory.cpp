@@ -9,28 +9,31 @@
 
 void AncestorFilter::moveTo(const ldomNode& element)
 {
-    const ldomNode* parent = element.parentNode();
-    if (!parent || endsAt(parent))
-        return;
-    if (endsAt(parent->parentNode()))
-        return push(*parent);
+    _missing.clear();
+    const ldomNode* node = element.parentNode();
+    for (; node && !popTo(*node); node = node->parentNode())
+        _missing.push_back(node);
+    if (!node)
+        forget();
+    std::for_each(_missing.rbegin(), _missing.rend(), [this](const ldomNode* ancestor) { push(*ancestor); });
+}
 
-    // A parent that has just ended is still the last; the one that goes on lies above it.
-    const auto isParent = [parent](const Level& level) { return level.nodeIndex == parent->nodeIndex(); };
-    if (std::ranges::find_if(_path, isParent) == _path.end())
-        return rebuild(parent);
-    while (!isParent(_path.back()))
+// Whether the path ends with the node afterwards.
+bool AncestorFilter::popTo(const ldomNode& node)
+{
+    const auto isNode = [&node](const Level& level) { return level.nodeIndex == node.nodeIndex(); };
+    const auto found = std::find_if(_path.rbegin(), _path.rend(), isNode);
+    if (found == _path.rend())
+        return false;
+    while (!isNode(_path.back()))
         pop();
-    if (!endsAt(parent))
-        rebuild(parent);
+    return endsAt(node);
 }
 
 // Also looks at the level above, since the index of a node that was deleted goes to another.
-bool AncestorFilter::endsAt(const ldomNode* node) const
+bool AncestorFilter::endsAt(const ldomNode& node) const
 {
-    if (!node || _path.empty() || _path.back().nodeIndex != node->nodeIndex())
-        return false;
-    const ldomNode* parent = node->parentNode();
+    const ldomNode* parent = node.parentNode();
     return parent ? _path.size() > 1 && _path[_path.size() - 2].nodeIndex == parent->nodeIndex() : _path.size() == 1;
 }
 
@@ -50,15 +53,6 @@ void AncestorFilter::pop()
     _path.pop_back();
     for (const size_t rest = _path.empty() ? 0 : _path.back().slotCount; _slots.size() > rest; _slots.pop_back())
         --_uses[_slots.back()];
-}
-
-void AncestorFilter::rebuild(const ldomNode* parent)
-{
-    forget();
-    std::vector<const ldomNode*> nodes;
-    for (const ldomNode* node = parent; node; node = node->parentNode())
-        nodes.push_back(node);
-    std::for_each(nodes.rbegin(), nodes.rend(), [this](const ldomNode* node) { push(*node); });
 }
 
 void AncestorFilter::forget()

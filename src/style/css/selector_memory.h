@@ -30,14 +30,15 @@ private:
         uint32_t slotCount; // of all levels up to this one
     };
 
-    bool endsAt(const ldomNode* node) const;
+    bool popTo(const ldomNode& node);
+    bool endsAt(const ldomNode& node) const;
     void push(const ldomNode& node);
     void pop();
-    void rebuild(const ldomNode* parent);
 
     std::vector<Level> _path; // from the root to the parent of the element that was asked about last
     std::vector<uint16_t> _slots;
-    std::vector<SelectorKey> _keys; // kept for its memory
+    std::vector<SelectorKey> _keys;        // these two are kept for their memory
+    std::vector<const ldomNode*> _missing; // ancestors that are not on the path yet
     std::array<uint32_t, kSlotCount> _uses = {};
 };
 

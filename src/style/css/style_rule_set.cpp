@@ -123,6 +123,5 @@ void StyleRuleSet::buildIndex()
 
 std::span<const StyleRuleSet::Entry> StyleRuleSet::filedUnder(SelectorKey key) const
 {
-    return {std::ranges::lower_bound(_index, key, {}, &Entry::key),
-            std::ranges::upper_bound(_index, key, {}, &Entry::key)};
+    return std::ranges::equal_range(_index, key, {}, &Entry::key);
 }

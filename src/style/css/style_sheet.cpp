@@ -166,15 +166,18 @@ void DocStyleSheet::findMatchingRules(ElementSurroundings& surroundings, std::ve
     }
 }
 
-// Sets _keys; how many selectors are filed under them.
-size_t DocStyleSheet::collectKeys(const ldomNode& element) const
+// Sets _keys.
+void DocStyleSheet::collectKeys(const ldomNode& element) const
 {
     // An element may name a class twice, and two names may have one key: each selector is to be tried once.
     _keys.clear();
     collectSelectorKeys(element, _keys);
     std::ranges::sort(_keys);
     _keys.erase(std::unique(_keys.begin(), _keys.end()), _keys.end());
+}
 
+size_t DocStyleSheet::countUnderKeys() const
+{
     size_t count = 0;
     for (const std::shared_ptr<const StyleRuleSet>& rules : _ruleSets) {
         for (const SelectorKey key : _keys)
@@ -198,7 +201,8 @@ const DocStyleSheet::Candidates* DocStyleSheet::candidatesFor(ElementSurrounding
     Candidates& recent = _recentCandidates[key.hash() % kRecentCandidateCount];
     if (recent.key == key)
         return &recent;
-    if (collectKeys(element) > kMaxSelectorsOfList)
+    collectKeys(element);
+    if (countUnderKeys() > kMaxSelectorsOfList)
         return nullptr;
 
     if (_recentSelectorCount > kMaxRecentSelectors) {

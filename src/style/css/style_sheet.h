@@ -63,7 +63,8 @@ private:
     struct Candidates;
 
     void noteChangedRules();
-    size_t collectKeys(const ldomNode& element) const;
+    void collectKeys(const ldomNode& element) const;
+    size_t countUnderKeys() const; // selectors
     const Candidates* candidatesFor(ElementSurroundings& surroundings) const;
     void collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const;
     template <class Visitor>

@@ -191,9 +191,11 @@ TEST(XmlParserTest, ReadsTheDeclaredEncoding)
         bool isCodePage = false;
     } receiver;
     const std::string text = "\xCF\xF0\xE8\xE2\xE5\xF2"; // in cp1251; cp866 has other letters there
-    for (const char* declared : {"encoding=\"windows-1251\"", "encoding = 'windows-1251'"}) {
-        LVXMLParser parser(streamOf(std::string("<?xml version='1.0' ") + declared + "?><a>" + text + "</a>"),
-                           &receiver, true, false);
+    const std::string declarations[] = {"encoding=\"windows-1251\"", "encoding = 'windows-1251'",
+                                        std::string(300, ' ') + "encoding='windows-1251'"};
+    for (const std::string& declared : declarations) {
+        LVXMLParser parser(streamOf("<?xml version='1.0' " + declared + "?><a>" + text + "</a>"), &receiver, true,
+                           false);
         ASSERT_TRUE(parser.detectFormat());
         EXPECT_EQ(receiver.encoding, "windows-1251") << declared;
         parser.parseDocument();
