@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "core/checksum.h"
 #include "core/fatal_error.h"
@@ -124,14 +125,14 @@ PackBuffer& PackBuffer::putUInt32(uint32_t value)
     return *this;
 }
 
-PackBuffer& PackBuffer::putString8(const String8& text)
+PackBuffer& PackBuffer::putText(std::string_view bytes)
 {
-    const int length = text.length();
+    const int length = int(bytes.size());
     putUInt16(uint16_t(std::min<int>(length, kLongText)));
     if (length >= kLongText)
         putInt32(length);
     if (length && ensureRoom(length)) {
-        memcpy(_data + _position, text.data(), size_t(length));
+        memcpy(_data + _position, bytes.data(), size_t(length));
         _position += length;
     }
     return *this;
@@ -220,7 +221,7 @@ PackBuffer& PackBuffer::getInt32(int32_t& value)
     return *this;
 }
 
-PackBuffer& PackBuffer::getString8(String8& text)
+std::string_view PackBuffer::getText()
 {
     uint16_t shortLength = 0;
     getUInt16(shortLength);
@@ -231,13 +232,18 @@ PackBuffer& PackBuffer::getString8(String8& text)
             setError(); // no buffer grows for a damaged length
     }
     if (!ensureRoom(length))
+        return {};
+    const int start = std::exchange(_position, _position + length);
+    return {reinterpret_cast<const char*>(_data) + start, size_t(length)};
+}
+
+PackBuffer& PackBuffer::getString8(String8& text)
+{
+    const std::string_view bytes = getText();
+    if (_error)
         return *this;
     text.clear();
-    if (length) {
-        text.resize(length, 0);
-        memcpy(text.mutableData(), _data + _position, size_t(length));
-        _position += length;
-    }
+    text.append(bytes);
     return *this;
 }
 

@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <string_view>
 
 #include "core/text/string_classes.h"
 
@@ -41,7 +42,8 @@ public:
     PackBuffer& putUInt32(uint32_t value);
     PackBuffer& putInt32(int32_t value) { return putUInt32(uint32_t(value)); }
     // A 16-bit length and the bytes. 0xFFFF says that the length follows in 32 bits: pictures may stand in attributes.
-    PackBuffer& putString8(const String8& text);
+    PackBuffer& putText(std::string_view bytes);
+    PackBuffer& putString8(const String8& text) { return putText({text.data(), size_t(text.length())}); }
     PackBuffer& putString32(const String32& text); // as UTF-8
     PackBuffer& putMagic(const char* tag);
 
@@ -53,6 +55,7 @@ public:
     PackBuffer& getInt16(int16_t& value);
     PackBuffer& getUInt32(uint32_t& value);
     PackBuffer& getInt32(int32_t& value);
+    std::string_view getText(); // as it lies in the buffer, until that changes
     PackBuffer& getString8(String8& text);
     PackBuffer& getString32(String32& text);
     bool checkMagic(const char* tag);

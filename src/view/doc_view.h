@@ -336,7 +336,8 @@ private:
     LVRef<ldomXRange> rangeBetween(int top, int bottom);
 
     // view_contents.cpp
-    void updateTocPages(TocEntry& parent);
+    bool numberToc(const DeadlineTimer& timer); // gives the entries their pages; false when time ran out before the end
+    void numberTocEntry(TocEntry& entry);
     int chapterMarkAt(int y);
 
     // view_links.cpp
@@ -354,7 +355,7 @@ private:
 
     // history/
     ldomXPointerBase readingPosition();
-    ldomXRange rangeOfBookmark(const ZRHistoryBookmark& bookmark) const;
+    std::optional<MarkedRange> rangeOfBookmark(const ZRHistoryBookmark& bookmark) const;
     const std::vector<MarkedRange>& markedRanges();
     ldomHighlightSpanList bookmarkSpansIn(int top, int bottom);
     String32 exportFileName() const;
@@ -406,6 +407,7 @@ private:
     PageList _pages;
     std::map<std::pair<int, int>, std::vector<int>> _chapterMarks; // by the count and depth that were asked for
     std::vector<int> _sectionPages;                                // empty until it is asked for
+    size_t _numberedTocEntries = 0;                                // when time ran out
 
     // The place. The y and the page follow from the position, and are good while _isPosValid.
     ldomXPointerBase _position;

@@ -3,6 +3,7 @@
 
 #include "dom/document.h"
 #include "dom/page/shown_place.h"
+#include "stream/deadline_timer.h"
 
 namespace {
 
@@ -23,26 +24,36 @@ TocEntry* LVDocView::getToc()
     if (!_document)
         return nullptr;
     checkRender();
-    TocEntry* root = _document->toc();
-    if (root->percent() != kTocIsNumbered) {
-        updateTocPages(*root);
-        root->setPercent(kTocIsNumbered);
-    }
-    return root;
+    numberToc(DeadlineTimer());
+    return _document->toc();
 }
 
-void LVDocView::updateTocPages(TocEntry& parent)
+bool LVDocView::numberToc(const DeadlineTimer& timer)
 {
-    const int fullHeight = docFullHeight();
-    for (TocEntry* entry : parent.children()) {
-        const ldomXPointerBase position = entry->resolvePosition();
-        int y = topOnItsPage(position);
-        if (y < 0)
-            y = shownTopOf(position);
-        entry->setPage(position.isSet() && !_pages.isEmpty() ? _pages.pageIndexAtY(std::max(y, 0)) : -1);
-        entry->setPercent(y >= 0 && y < fullHeight ? bookPercent(y, fullHeight) : -1);
-        updateTocPages(*entry);
+    TocEntry* root = _document->toc();
+    if (root->percent() == kTocIsNumbered)
+        return true;
+    std::vector<TocEntry*> entries;
+    collectTocItemsOf(*root, entries);
+    while (_numberedTocEntries < entries.size()) {
+        numberTocEntry(*entries[_numberedTocEntries++]);
+        if (timer.isExpired())
+            return false;
     }
+    _numberedTocEntries = 0;
+    root->setPercent(kTocIsNumbered);
+    return true;
+}
+
+void LVDocView::numberTocEntry(TocEntry& entry)
+{
+    const ldomXPointerBase position = entry.resolvePosition();
+    int y = topOnItsPage(position);
+    if (y < 0)
+        y = shownTopOf(position);
+    const int fullHeight = docFullHeight();
+    entry.setPage(position.isSet() && !_pages.isEmpty() ? _pages.pageIndexAtY(std::max(y, 0)) : -1);
+    entry.setPercent(y >= 0 && y < fullHeight ? bookPercent(y, fullHeight) : -1);
 }
 
 bool LVDocView::collectTocItems(std::vector<TocEntry*>& items)

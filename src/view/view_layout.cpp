@@ -202,6 +202,7 @@ void LVDocView::forgetChapters()
 {
     _chapterMarks.clear();
     _sectionPages.clear();
+    _numberedTocEntries = 0;
 }
 
 void LVDocView::startCachingWhenLarge()

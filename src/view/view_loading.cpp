@@ -346,5 +346,9 @@ void LVDocView::swapToCacheAndMark()
 SaveResult LVDocView::saveCacheStep(const DeadlineTimer& budget)
 {
     forbidUnsoundCacheFile();
-    return _document ? _document->updateCacheFile(budget) : SaveResult::Done;
+    if (!_document)
+        return SaveResult::Done;
+    if (_isRendered && !numberToc(budget)) // so that the cache file has the pages
+        return SaveResult::TimedOut;
+    return _document->updateCacheFile(budget);
 }

@@ -7,6 +7,7 @@
 #include "dom/document.h"
 #include "graphics/fonts/font_manager.h"
 #include "graphics/gray_draw_buf.h"
+#include "stream/deadline_timer.h"
 #include "style/style_metrics.h"
 #include "support/shared_files.h"
 #include "support/zip_writer.h"
@@ -170,7 +171,10 @@ TEST_F(Loading, ABookComesBackFromItsCacheFileAlsoWhenItHasMoved)
     view.jumpToPage(30);
     const std::string page = pixels();
     view.savePosition();
-    ASSERT_EQ(view.swapToCacheUnbounded(), SaveResult::Done);
+    const DeadlineTimer noTime(0);
+    ASSERT_EQ(view.swapToCache(noTime), SaveResult::TimedOut);
+    while (view.saveCacheStep(noTime) == SaveResult::TimedOut) {
+    }
     view.closeDocument();
 
     std::filesystem::create_directory(folder.file("read"));
@@ -179,7 +183,8 @@ TEST_F(Loading, ABookComesBackFromItsCacheFileAlsoWhenItHasMoved)
     EXPECT_TRUE(view.document()->hasTocPagesFromCache()); // neither parsed nor laid out again
     EXPECT_TRUE(pixels() == page);
     EXPECT_EQ(utf8(view.docProps()->textOr(DocProperty::kFilePath, "")), folder.file("read/"));
-    EXPECT_EQ(view.getToc()->childCount(), 12);
+    ASSERT_EQ(view.document()->toc()->childCount(), 12);
+    EXPECT_GT(view.document()->toc()->childAt(11)->page(), 30); // the first menu needn't look for it
     view.closeDocument();
     ldomDocCache::close();
 }

@@ -132,12 +132,12 @@ void String32List::addPart(String32 part, bool compact)
     add(part);
 }
 
-void String32List::packRangeInto(PackBuffer& buffer, int first, int end) const
+void String32List::packInto(PackBuffer& buffer) const
 {
     const int start = buffer.position();
-    buffer.putMagic("STRS").putInt32(end - first);
-    for (int index = first; index < end; ++index)
-        buffer.putString32(_items[index]);
+    buffer.putMagic("STRS").putInt32(count());
+    for (const String32& text : _items)
+        buffer.putString32(text);
     buffer.putCrc(buffer.position() - start);
 }
 

@@ -45,9 +45,7 @@ public:
     void splitByChar(const String32& text, Char32 separator, bool compact);
     void splitByStringTrimmed(const String32& text, const String32& separator, bool compact);
 
-    // Writes the list, or the given part of it, as a "STRS" block.
-    void packInto(PackBuffer& buffer) const { packRangeInto(buffer, 0, count()); }
-    void packRangeInto(PackBuffer& buffer, int first, int end) const;
+    void packInto(PackBuffer& buffer) const; // as a "STRS" block
 
 private:
     void addPart(String32 part, bool compact);

@@ -6,8 +6,8 @@
 //   "NIDM", a count, pairs of value id and node index (32 bits each) by value id, "NIDM", a CRC-32 of these
 //   a CRC-32 of the whole
 //
-// Each further block is the list of the next 1024. In the file a block is its size (32 bits) and its bytes, packed as
-// text_packing.h tells: a book may have many megabytes of attribute values, and is closed at once.
+// Each further block is the list of the next 1024. They are not packed: a book may have many megabytes of attribute
+// values, which hold few repetitions, and is closed at once.
 #include "dom/tree/document_base.h"
 
 #include <algorithm>
@@ -17,7 +17,6 @@
 #include "core/pack_buffer.h"
 #include "core/text/string_convert.h"
 #include "dom/cache/cache_file.h"
-#include "dom/tree/text_packing.h"
 #include "stream/deadline_timer.h"
 
 namespace {
@@ -25,7 +24,6 @@ namespace {
 constexpr uint16_t kMaxNameId = 1024;
 constexpr uint16_t kMaxNamespaceId = 64;
 constexpr int kValuesPerBlock = 1024;
-constexpr size_t kSizeField = sizeof(uint32_t);
 constexpr uint16_t kFirstUnknownNamespaceId = 32;
 constexpr uint16_t kLastId = 0xFFFE; // 0xFFFF means "any"
 
@@ -63,32 +61,6 @@ void registerNames(ldomNameTable& table, const Entry* list)
 uint16_t idOf(const ldomNameTableItem* item)
 {
     return item ? item->id : 0;
-}
-
-bool writeBlock(CacheFile& file, int index, const PackBuffer& content)
-{
-    if (content.hasError())
-        return false;
-    std::vector<uint8_t> packed = packTexts({content.data(), size_t(content.position())});
-    PackBuffer packedBytes(packed.data(), int(packed.size()));
-    packedBytes.moveTo(packedBytes.size());
-    PackBuffer block(packedBytes.size() + int(kSizeField), true);
-    block.putUInt32(uint32_t(content.position())).append(packedBytes);
-    return file.write(CacheBlockType::NameTables, uint16_t(index), block, false);
-}
-
-bool readBlock(CacheFile& file, uint16_t index, std::vector<uint8_t>& content)
-{
-    PackBuffer block(0, true);
-    if (!file.read(CacheBlockType::NameTables, index, block) || size_t(block.size()) < kSizeField)
-        return false;
-    uint32_t size = 0;
-    block.getUInt32(size);
-    const std::span packed(block.data() + kSizeField, size_t(block.size()) - kSizeField);
-    if (!std::in_range<int>(size) || !canUnpackTextsTo(size, packed.size()))
-        return false;
-    content.resize(size);
-    return unpackTexts(packed, content);
 }
 
 bool failToUnpack(const char* what)
@@ -313,17 +285,17 @@ SaveResult lxmlDocBase::saveNameTables(const DeadlineTimer& timer)
             serializeMaps(buffer);
         else
             packValues(buffer, block);
-        return writeBlock(*_cacheFile, block, buffer);
+        return _cacheFile->write(CacheBlockType::NameTables, uint16_t(block), buffer, false);
     });
 }
 
 bool lxmlDocBase::loadNameTables()
 {
     const auto loadBlock = [this](uint16_t index, auto unpack) {
-        std::vector<uint8_t> content;
-        if (!readBlock(*_cacheFile, index, content))
+        PackBuffer block(0, true);
+        if (!_cacheFile->read(CacheBlockType::NameTables, index, block))
             return false;
-        PackBuffer buffer(content.data(), int(content.size()));
+        PackBuffer buffer(block.data(), block.size()); // which doesn't grow when it is damaged
         return unpack(buffer);
     };
     if (!loadBlock(0, [this](PackBuffer& buffer) { return deserializeMaps(buffer); }))
@@ -339,7 +311,7 @@ void lxmlDocBase::packValues(PackBuffer& buffer, int block) const
 {
     const int first = block * kValuesPerBlock;
     const int end = std::min(first + kValuesPerBlock, _attributeValues.count());
-    _attributeValues.items().packRangeInto(buffer, first, end);
+    _attributeValues.packRangeInto(buffer, first, end);
 }
 
 void lxmlDocBase::packIdMap(PackBuffer& buffer) const

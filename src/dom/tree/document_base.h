@@ -6,6 +6,7 @@
 
 #include "core/bucket_map.h"
 #include "core/text/indexed_list.h"
+#include "core/text/string_list.h"
 #include "dom/tree/name_table.h"
 #include "dom/tree/node_collection.h"
 

@@ -190,12 +190,17 @@ bool LVDocView::dropBookmark(ZRHistoryBookmark* bookmark)
 
 // -- bookmarks on the page --------------------------------------------------------------------------------------------
 
-// Not sorted when the book has no such place any more.
-ldomXRange LVDocView::rangeOfBookmark(const ZRHistoryBookmark& bookmark) const
+// Nothing when the book has no such place any more. Its ends may be the wrong way round: to compare them costs more
+// than to find them, and most bookmarks lie on other pages.
+std::optional<LVDocView::MarkedRange> LVDocView::rangeOfBookmark(const ZRHistoryBookmark& bookmark) const
 {
     const ldomXPointerBase start = _document->positionFromString(bookmark.startText);
     const bool hasEnd = bookmark.kind != BookmarkKind::Position;
-    return {start, hasEnd ? _document->positionFromString(bookmark.endText) : start, markFlagOf(bookmark.kind)};
+    const ldomXPointerBase end = hasEnd ? _document->positionFromString(bookmark.endText) : start;
+    Rect first, last;
+    if (!computeBlockRect(start, first) || !computeBlockRect(end, last))
+        return {};
+    return MarkedRange{first.top, last.bottom, start, end, markFlagOf(bookmark.kind)};
 }
 
 void LVDocView::refreshBookmarkHighlights()
@@ -214,10 +219,8 @@ const std::vector<LVDocView::MarkedRange>& LVDocView::markedRanges()
     if (!entry || !_highlightsBookmarks)
         return *_markedRanges;
     for (const ZRHistoryBookmark* bookmark : entry->bookmarks) {
-        const ldomXRange range = rangeOfBookmark(*bookmark);
-        Rect first, last;
-        if (range.isSorted() && computeBlockRect(range.start(), first) && computeBlockRect(range.end(), last))
-            _markedRanges->push_back({first.top, last.bottom, range.start(), range.end(), range.flags()});
+        if (const std::optional<MarkedRange> range = rangeOfBookmark(*bookmark))
+            _markedRanges->push_back(*range);
     }
     return *_markedRanges;
 }
@@ -227,9 +230,11 @@ ldomHighlightSpanList LVDocView::bookmarkSpansIn(int top, int bottom)
 {
     ldomXRangeList ranges;
     for (const MarkedRange& marked : markedRanges()) {
-        if (marked.top < bottom && marked.bottom > top && marked.start.screenPoint().y >= 0 &&
-            marked.end.screenPoint().y >= 0)
-            ranges.add(new ldomXRange(marked.start, marked.end, marked.flags));
+        if (marked.top >= bottom || marked.bottom <= top)
+            continue;
+        const ldomXRange range(marked.start, marked.end, marked.flags);
+        if (range.isSorted() && marked.start.screenPoint().y >= 0 && marked.end.screenPoint().y >= 0)
+            ranges.add(new ldomXRange(range));
     }
     ldomHighlightSpanList spans;
     ranges.buildHighlightSpans(spans);
@@ -244,11 +249,10 @@ ZRHistoryBookmark* LVDocView::bookmarkAtPoint(Point point)
     ZRHistoryBookmark* nearest = nullptr;
     int leastDistance = INT32_MAX;
     for (ZRHistoryBookmark* bookmark : entry->bookmarks) {
-        const ldomXRange range = rangeOfBookmark(*bookmark);
+        const std::optional<MarkedRange> range = rangeOfBookmark(*bookmark);
+        const bool isNear = range && range->top <= point.y && range->bottom > point.y;
         Rect first, last;
-        const bool isNear = computeBlockRect(range.start(), first) && first.top <= point.y &&
-                            computeBlockRect(range.end(), last) && last.bottom > point.y;
-        if (!isNear || !positionRect(range.start(), first) || !positionRect(range.end(), last))
+        if (!isNear || !positionRect(range->start, first) || !positionRect(range->end, last))
             continue;
         if (const auto distance = distanceTo(bookmark->kind, first, last, point);
             distance && *distance < leastDistance) {

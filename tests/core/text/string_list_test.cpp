@@ -110,6 +110,7 @@ TEST(IndexedList, KeepsEachTextOnce)
         EXPECT_EQ(i, list.add(String32::fromInt(i * 7).data()));
     EXPECT_EQ(500, list.add(U"3500"));
     EXPECT_EQ(999, list.find(U"6993"));
+    EXPECT_EQ(String32(U"3500"), list[500]);
     EXPECT_EQ(-1, list.find(U"none"));
     EXPECT_GE(list.bucketCount(), 2 * 999);
 
@@ -118,6 +119,21 @@ TEST(IndexedList, KeepsEachTextOnce)
     EXPECT_EQ(-1, list.find(U"0"));
     EXPECT_EQ(0, list.add(U"again"));
     EXPECT_EQ(500, copy.find(U"3500"));
+}
+
+TEST(IndexedList, APartOfItComesBackWithItsTexts)
+{
+    String32IndexedList list;
+    for (int i = 0; i < 3000; ++i)
+        list.add((String32(U"nāsti ") + String32::fromInt(i)).data());
+    PackBuffer buffer(0, true);
+    list.packRangeInto(buffer, 1000, 2100);
+    buffer.rewind();
+    String32IndexedList part;
+    ASSERT_TRUE(part.unpackFrom(buffer));
+    EXPECT_EQ(1100, part.count());
+    EXPECT_EQ(1024, part.find(U"nāsti 2024"));
+    EXPECT_EQ(String32(U"nāsti 2099"), part[1099]);
 }
 
 TEST(IndexedList, ComesBackFromItsBlock)
@@ -138,7 +154,8 @@ TEST(IndexedList, ComesBackFromItsBlock)
         String32IndexedList read;
         EXPECT_EQ(damaged == bytes.size(), read.unpackFrom(buffer)) << damaged;
         if (damaged == bytes.size()) {
-            EXPECT_EQ("a|bc|", joined(read.items()));
+            EXPECT_EQ(2, read.count());
+            EXPECT_EQ(String32(U"bc"), read[1]);
         }
     }
 }
