@@ -123,5 +123,6 @@ void StyleRuleSet::buildIndex()
 
 std::span<const StyleRuleSet::Entry> StyleRuleSet::filedUnder(SelectorKey key) const
 {
-    return std::ranges::equal_range(_index, key, {}, &Entry::key);
+    const auto first = std::ranges::lower_bound(_index, key, {}, &Entry::key);
+    return {first, std::ranges::upper_bound(first, _index.end(), key, {}, &Entry::key)};
 }
