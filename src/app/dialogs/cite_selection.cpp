@@ -69,25 +69,38 @@ bool isBefore(const ldomXPointerEx& a, const ldomXPointerEx& b)
 
 } // namespace
 
-// The text before the middle of the screen, or else the one behind it. On a page that only has a picture nothing is
-// selected yet, and the steps begin there.
+// On a page that only has a picture nothing is selected yet, and the steps begin there.
 CiteSelection::CiteSelection(LVDocView& view) : _view(view)
 {
-    const ldomXPointerEx middle = view.midScreenBlockPointer();
-    _start = _end = middle;
-    if (!middle.isSet())
+    _start = _end = view.midScreenBlockPointer();
+    ldomXPointerEx text = textNear(_start);
+    if (!text.isSet())
         return;
-    ldomXPointerEx text = middle;
-    if (!stepToWords(text, &ldomXPointerEx::stepToPrevVisibleText) || !isOnScreen(endOfText(text))) {
-        text = middle;
-        if (!holdsWords(text) && !stepToWords(text, &ldomXPointerEx::stepToNextVisibleText))
-            return;
-        if (!reachesScreen(text))
-            return;
-    }
-    _start = startOfText(text);
-    _end = endOfText(text);
+    const ldomXPointerEx start = startOfParagraph(text);
+    const ldomXPointerEx end = endOfParagraph(text);
+    const Rect screen = _view.getVisibleDocRect();
+    const int top = start.screenPoint().y;
+    const int bottom = end.screenPoint().y;
+    if (top >= screen.bottom || bottom < screen.top)
+        return;
+    const bool isOnePassage = bottom - top <= screen.height(); // a whole chapter can be a paragraph of many texts
+    if (const LVRef<ldomXRange> page = _view.rangeOfPage(); !isOnePassage && page && holdsWords(page->start()))
+        text = page->start();
+    _start = isOnePassage ? start : startOfText(text);
+    _end = isOnePassage ? end : endOfText(text);
     _view.markRange(range());
+}
+
+// In the paragraph before the middle of the screen, or else in the one behind it. Unset when there is none.
+ldomXPointerEx CiteSelection::textNear(const ldomXPointerEx& middle) const
+{
+    if (!middle.isSet())
+        return {};
+    ldomXPointerEx text = middle;
+    if (stepToWords(text, &ldomXPointerEx::stepToPrevVisibleText) && isOnScreen(endOfText(text)))
+        return text;
+    text = middle;
+    return holdsWords(text) || stepToWords(text, &ldomXPointerEx::stepToNextVisibleText) ? text : ldomXPointerEx();
 }
 
 // -- paragraphs -------------------------------------------------------------------------------------------------------
@@ -146,7 +159,7 @@ void CiteSelection::shrinkStartByPhrase()
         moveStartTo(sentence);
 }
 
-// The first selection may end within a sentence, where the style of the text changes: that one is completed first.
+// The selection may end within a sentence, where the style of a long text changes: that one is completed first.
 void CiteSelection::growEndByPhrase()
 {
     if (!_end.isSet())
@@ -191,10 +204,4 @@ bool CiteSelection::isOnScreen(const ldomXPointerEx& position) const
     const Rect screen = _view.getVisibleDocRect();
     const int y = position.screenPoint().y;
     return y >= screen.top && y < screen.bottom;
-}
-
-bool CiteSelection::reachesScreen(const ldomXPointerEx& text) const
-{
-    const Rect screen = _view.getVisibleDocRect();
-    return startOfText(text).screenPoint().y < screen.bottom && endOfText(text).screenPoint().y >= screen.top;
 }

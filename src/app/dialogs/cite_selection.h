@@ -8,7 +8,7 @@ class LVDocView;
 
 class CiteSelection {
 public:
-    explicit CiteSelection(LVDocView& view); // a text near the middle of the screen; empty when there is none
+    explicit CiteSelection(LVDocView& view); // a paragraph near the middle of the screen; empty when there is none
 
     ldomXRange range() const { return {_start, _end, ldomXRange::kPlainMark}; }
 
@@ -26,8 +26,8 @@ public:
     void shrinkEndByPhrase();
 
 private:
+    ldomXPointerEx textNear(const ldomXPointerEx& middle) const;
     bool isOnScreen(const ldomXPointerEx& position) const;
-    bool reachesScreen(const ldomXPointerEx& text) const;
     void moveStartTo(const ldomXPointerEx& position);
     void moveEndTo(const ldomXPointerEx& position);
     void show(const ldomXPointerEx& bound);

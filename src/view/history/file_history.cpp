@@ -74,8 +74,10 @@ bool ZRHistoryEntry::hasNotes() const
 void ZRFileHist::followFile(const String32& path, uint32_t fileSize, uint32_t checkSum, const String32& title,
                             const String32& author)
 {
-    if (indexOf(path, fileSize, checkSum) >= 0)
+    if (const int index = indexOf(path, fileSize, checkSum); index >= 0) {
+        joinFormerNames(*_entries[index], path, checkSum);
         return;
+    }
     const auto isReplaced = [&](const ZRHistoryEntry* entry) {
         return entry->fullPath() == path && entry->title == title;
     };
@@ -90,6 +92,26 @@ void ZRFileHist::followFile(const String32& path, uint32_t fileSize, uint32_t ch
         entry = std::ranges::find_if(_entries, isRenamed);
     if (entry != _entries.end())
         (*entry)->setFile(path, fileSize, checkSum);
+}
+
+// A reader that has a book open goes on saving it under the name that it had then, also when another reader knows it by
+// its new one. Only names in the same folder are joined: what is missing elsewhere may lie on a card that is out.
+void ZRFileHist::joinFormerNames(ZRHistoryEntry& book, const String32& path, uint32_t checkSum)
+{
+    const String32 folder = LVPathDirectoryPart(path, false);
+    bool isMoreRecent = false;
+    for (int i = _entries.count() - 1; i >= 0; --i) {
+        const ZRHistoryEntry& other = *_entries[i];
+        if (&other == &book) {
+            isMoreRecent = true;
+        } else if (checkSum != 0 && other.checkSum == checkSum && other.fileSize == book.fileSize &&
+                   other.filePath == folder && LVIsMissingFile(other.fullPath())) {
+            if (isMoreRecent)
+                book.lastPosition = other.lastPosition;
+            book.takeOverMarks(other, {});
+            _entries.remove(i);
+        }
+    }
 }
 
 ZRHistoryEntry* ZRFileHist::savePosition(const String32& path, uint32_t fileSize, const String32& title,
@@ -183,6 +205,7 @@ Fingerprint fingerprintOf(const ZRHistoryEntry& book, const ZRHistoryBookmark& m
 
 void ZRHistoryMemory::learn(const ZRFileHist& history)
 {
+    _knowsFile = true;
     for (const ZRHistoryEntry* book : history.entries())
         learn(*book);
 }
@@ -227,7 +250,7 @@ void ZRFileHist::takeOver(ZRFileHist written, ZRHistoryMemory& seen)
 
 void ZRHistoryEntry::takeOver(const ZRHistoryEntry& other, const ZRHistoryMemory& seen, bool isOpen)
 {
-    if (!seen.knowsBook(*this) && !seen.knowsBook(other)) {
+    if (!seen.knowsFile() && !seen.knowsBook(*this) && !seen.knowsBook(other)) {
         // It was opened without its stored place, which could not be read then. A bookmark leads back to it.
         if (other.lastPosition.percent > lastPosition.percent) {
             auto* way = new ZRHistoryBookmark(other.lastPosition);
@@ -238,6 +261,11 @@ void ZRHistoryEntry::takeOver(const ZRHistoryEntry& other, const ZRHistoryMemory
     } else if (!isOpen && seen.knowsPlace(*this)) {
         lastPosition = other.lastPosition;
     }
+    takeOverMarks(other, seen);
+}
+
+void ZRHistoryEntry::takeOverMarks(const ZRHistoryEntry& other, const ZRHistoryMemory& seen)
+{
     const auto isHere = [&](const ZRHistoryBookmark& mark) {
         return std::ranges::any_of(bookmarks, [&](const ZRHistoryBookmark* own) {
             return fingerprintOf(other, *own) == fingerprintOf(other, mark);

@@ -55,6 +55,7 @@ struct ZRHistoryEntry {
     void setFile(const String32& path, uint32_t size, uint32_t checkSum);
     // See ZRFileHist::takeOver.
     void takeOver(const ZRHistoryEntry& other, const ZRHistoryMemory& seen, bool isOpen);
+    void takeOverMarks(const ZRHistoryEntry& other, const ZRHistoryMemory& seen);
 
     String32 fileName;
     String32 filePath; // the folder, with its delimiter
@@ -71,7 +72,8 @@ struct ZRHistoryEntry {
 // the check sums of two files are known, they must agree, too.
 class ZRFileHist {
 public:
-    // When the book has no entry, gives it the one that it had before its file was replaced or renamed.
+    // Gives the book the entry that it had before its file was replaced or renamed. When it has one already, joins what
+    // was saved under its old name since.
     void followFile(const String32& path, uint32_t fileSize, uint32_t checkSum, const String32& title,
                     const String32& author);
 
@@ -98,6 +100,7 @@ public:
 private:
     int indexOf(const String32& path, uint32_t fileSize, uint32_t checkSum) const;
     ZRHistoryEntry* moveToFront(int index);
+    void joinFormerNames(ZRHistoryEntry& book, const String32& path, uint32_t checkSum);
 
     LVOwnedPtrList<ZRHistoryEntry> _entries;
 };
@@ -106,9 +109,10 @@ private:
 // another's; what was seen and is here no more was deleted here. No clock could tell that: the device's may jump.
 class ZRHistoryMemory {
 public:
-    void learn(const ZRFileHist& history);
+    void learn(const ZRFileHist& history); // all that is in the file
     void learn(const ZRHistoryEntry& book);
 
+    bool knowsFile() const { return _knowsFile; } // it could be read, or was missing
     bool knowsBook(const ZRHistoryEntry& book) const;
     bool knowsPlace(const ZRHistoryEntry& book) const; // the last position that was seen is the book's
     bool knowsMark(const ZRHistoryEntry& book, const ZRHistoryBookmark& mark) const;
@@ -116,4 +120,5 @@ public:
 private:
     std::unordered_map<uint64_t, uint64_t> _places; // by book
     std::unordered_set<uint64_t> _marks;
+    bool _knowsFile = false;
 };

@@ -286,6 +286,23 @@ TEST_F(Dialogs, ACitationBeginsInTheMiddleOfThePageEvenWhenThatIsIndented)
     EXPECT_EQ(marked(), "Two.|");
 }
 
+TEST_F(Dialogs, ACitationBeginsWithAWholeParagraphUnlessThatIsLongerThanThePage)
+{
+    openBody("<p>See <strong>this</strong>.</p><p>Two.</p>");
+    command(ACMD_CITE_DIALOG);
+    EXPECT_EQ(marked(), "See this.|");
+    command(ACMD_DLG_CLOSE);
+
+    std::string chapter = "<html><body><p>";
+    for (int line = 100; line < 200; ++line)
+        chapter += "Line " + std::to_string(line) + ".<br/>";
+    openBook("lines.html", chapter + "</p></body></html>");
+    command(ACMD_GO_PAGE, 2);
+    const std::string first = utf8(view().pageText()).substr(0, 9);
+    command(ACMD_CITE_DIALOG);
+    EXPECT_EQ(marked(), first + "|");
+}
+
 TEST_F(Dialogs, ACitationShrinksByHeadingsAndVersesToo)
 {
     openBody("<subtitle>Head</subtitle><p>One verse</p><p>and another</p><p>The end.</p>");

@@ -251,6 +251,47 @@ TEST_F(TwoReaders, AMarkOfTheOtherGetsAFreeNumber)
     EXPECT_EQ(contentOf(one.history), "tides /1 1/here 2/there, ");
 }
 
+TEST_F(TwoReaders, OnlyAReaderWhoseHistoryCouldNotBeReadGetsAWayBack)
+{
+    for (const bool isRead : {false, true}) {
+        file.clear();
+        Reader ahead, behind;
+        if (isRead)
+            behind.seen.learn(behind.history);
+        read(ahead, U"/b/tides", U"/9", 100).lastPosition.percent = 900;
+        read(behind, U"/b/tides", U"/1", 100);
+        save(ahead);
+        save(behind);
+        EXPECT_EQ(contentOf(behind.history), isRead ? "tides /1, " : "tides /1 1/9, ");
+    }
+}
+
+TEST_F(TwoReaders, ABookThatIsRenamedWhileOneHasItOpenIsJoinedWhenItIsOpenedAgain)
+{
+    constexpr uint32_t kCheckSum = 7;
+    Reader one, two;
+    ZRHistoryEntry& old = read(one, U"/b/tides", U"/1", 100);
+    old.checkSum = kCheckSum;
+    addMark(old, U"/m", 100);
+    save(one);
+    load(two);
+    const auto reopen = [&](const Char32* path) { two.history.followFile(path, 1000, kCheckSum, U"", U""); };
+    reopen(U"/b/waves");
+    addMark(*two.history.entries()[0], U"/n", 200);
+    save(two);
+    addMark(old, U"/late", 300);
+    old.lastPosition.startText = U"/2";
+    save(one);
+
+    load(two);
+    reopen(U"/card/waves"); // the old name may be there, too
+    EXPECT_EQ(contentOf(two.history), "tides /2 1/m 2/late, waves /1 1/m 2/n, ");
+    reopen(U"/b/waves");
+    EXPECT_EQ(contentOf(two.history), "waves /2 1/m 2/n 3/late, ");
+    save(two);
+    EXPECT_EQ(contentOf(stored()), "waves /2 1/m 2/n 3/late, ");
+}
+
 TEST_F(TwoReaders, WhatTheOtherWroteIsToldFromWhatWasDeletedHereUnderAnyClock)
 {
     for (const int64_t clock : {2'000'000'000, 1'000'000'000, 5}) { // the first reader began at 1'000'000'000
