@@ -25,11 +25,14 @@ constexpr int kMaxPlainBackslashes = 20;
 constexpr int kWideColumn = 80;      // texts wrapped for a terminal or a typewriter end before
 constexpr int kMinWrappedWidth = 30; // narrower lines are verses or a list
 constexpr int kMaxWrappedWidth = 160;
-constexpr int kMinFullWidth = 60;     // the same where no sentence goes on in the next line
-constexpr int kVotesOfBrokenLine = 2; // for a column, against one of a line that runs past it
-constexpr int kMinColumnGap = 3;      // two spaces stand between sentences
+constexpr int kMinFullWidth = 60;       // the same where no sentence goes on in the next line
+constexpr int kVotesOfBrokenLine = 3;   // for a column, against one of a line that runs past it
+constexpr int kMinColumnGap = 3;        // two spaces stand between sentences
+constexpr int kMaxParaIndent = 20;      // further to the right stand signatures and centred lines
+constexpr int kVotesOfIndentedPara = 2; // against one of a paragraph with nothing but its first line indented
 
 constexpr std::u32string_view kBlanks = U" \t\f\u00A0\u3000";
+constexpr std::u32string_view kQuoteMarks = U"> \t\f\u00A0\u3000"; // in front of each line of a letter that is answered
 
 int percentOf(int part, int whole)
 {
@@ -185,17 +188,27 @@ bool TextFileLine::isMidSentence(const TextFileLine& next) const
     return (isAlphaChar(first) || flags & kCharCjk) && !(flags & kCharUpperCase) && !endsSentence(words());
 }
 
+// Programs go on with a small letter too, but behind a sign, and lists of names have lines of a single word.
+bool TextFileLine::isBetweenWords(const TextFileLine& next) const
+{
+    const Char32 last = words().back();
+    return isMidSentence(next) && (charPropFlags(last) & kCharCjk || (isAlphaChar(last) && widestBlank > 0));
+}
+
 TextFileLine::TextFileLine(String32 lineText, uint32_t lineFlags) : text(std::move(lineText)), flags(lineFlags)
 {
     const std::u32string_view line = text.view();
     const size_t start = line.find_first_not_of(kBlanks);
     if (start == line.npos)
         return;
-    _start = uint32_t(start);
-    _length = uint32_t(line.find_last_not_of(kBlanks) + 1 - start);
+    const size_t end = line.find_last_not_of(kBlanks) + 1;
+    const size_t behindMarks = line[start] == '>' ? line.find_first_not_of(kQuoteMarks, start) : start;
+    _start = uint32_t(behindMarks == line.npos ? start : behindMarks);
+    _length = uint32_t(end - _start);
+    _marksLength = uint32_t(_start - start);
     widestBlank = widestBlankIn(words());
     lpos = columnBehind(line.substr(0, start), 0);
-    rpos = columnBehind(words(), lpos);
+    rpos = columnBehind(line.substr(start, end - start), lpos);
 }
 
 // -- the layout -------------------------------------------------------------------------------------------------------
@@ -211,6 +224,7 @@ TextLayout TextLayout::detectFormatFlags(const std::vector<TextFileLine>& lines)
     else if (textLines >= kMinMeasuredLines) {
         layout.measureEdges(lines, textLines);
         layout.findFullEdge(lines);
+        layout.findParaIndent(lines);
         layout.flags = layout.avgRight >= kWideColumn && !layout.isWrapped
                            ? flagsOfLongLines(textLines, emptyLines)
                            : layout.flagsOfWrappedText(lines, textLines);
@@ -243,20 +257,23 @@ void TextLayout::measureEdges(const std::vector<TextFileLine>& lines, int textLi
 }
 
 // A sentence that goes on in the next line was broken because its line was full: the first word of the next line would
-// have crossed the edge. So the edge is the column that most of these words would have crossed. In lists, programs and
-// verses there is no such column, and the lines that run past it speak against it.
+// have crossed the edge. So the edge is the column that most of these words would have crossed. Programs and verses
+// have no such column. The lines that run past it speak against it, but a text is wrapped whatever links, tables and
+// code it holds besides.
 void TextLayout::findFullEdge(const std::vector<TextFileLine>& lines)
 {
-    std::array<int, kMaxWrappedWidth + 2> votes = {}; // as differences to the column before
-    ColumnCounts nextWords;                           // where they would have ended
+    // For each column the lines that run past it, and those broken there; first as differences to the column before.
+    std::array<int, kMaxWrappedWidth + 2> past = {};
+    std::array<int, kMaxWrappedWidth + 2> broken = {};
+    ColumnCounts nextWords; // where they would have ended
     int brokenLines = 0;
     for (size_t i = 0; i < lines.size(); ++i) {
         const TextFileLine& line = lines[i];
         if (line.isBlank())
             continue;
         const int end = std::min(line.rpos, kMaxWrappedWidth + 1);
-        --votes[0];
-        ++votes[end];
+        ++past[0];
+        --past[end];
         if (i + 1 == lines.size() || lines[i + 1].isBlank() || !line.isMidSentence(lines[i + 1]))
             continue;
         const int wordWidth = lines[i + 1].firstWordWidth();
@@ -264,20 +281,47 @@ void TextLayout::findFullEdge(const std::vector<TextFileLine>& lines)
             continue;
         const int nextWord = line.rpos + 1 + wordWidth;
         nextWords.add(nextWord);
-        votes[end] += kVotesOfBrokenLine;
-        votes[std::min(nextWord, kMaxWrappedWidth + 1)] -= kVotesOfBrokenLine;
+        if (!line.isBetweenWords(lines[i + 1]))
+            continue;
+        ++broken[end];
+        --broken[std::min(nextWord, kMaxWrappedWidth + 1)];
         ++brokenLines;
     }
-    std::partial_sum(votes.begin(), votes.end(), votes.begin());
-    const auto edge = std::max_element(votes.begin() + kMinWrappedWidth, votes.end() - 1);
-    if (*edge <= 0) {
+    std::partial_sum(past.begin(), past.end(), past.begin());
+    std::partial_sum(broken.begin(), broken.end(), broken.begin());
+
+    int mostVotes = 0;
+    for (int column = kMinWrappedWidth; column <= kMaxWrappedWidth; ++column) {
+        const int votes = kVotesOfBrokenLine * broken[column] - past[column];
+        if (votes > mostVotes) {
+            mostVotes = votes;
+            wrapColumn = column;
+        }
+    }
+    isWrapped = mostVotes > 0 && broken[wrapColumn] > brokenLines / 4;
+    if (!isWrapped) {
         wrapColumn = fullEdge = std::max(maxRight, kMinFullWidth);
         return;
     }
-    isWrapped = *edge > kVotesOfBrokenLine * brokenLines / 3;
-    wrapColumn = int(edge - votes.begin());
     // Where letters differ in width, as in a text taken from printed pages, lines end before the column too.
     fullEdge = std::min(wrapColumn, nextWords.start(5, wrapColumn * 4 / 5) - 1);
+}
+
+// A sentence that goes on behind an indented line tells whether the whole paragraph is indented, as in manuals and
+// licences, or its first line alone.
+void TextLayout::findParaIndent(const std::vector<TextFileLine>& lines)
+{
+    std::array<int, kMaxParaIndent + 1> votes = {};
+    for (size_t i = 1; i < lines.size(); ++i) {
+        const TextFileLine& first = lines[i - 1];
+        const TextFileLine& second = lines[i];
+        if (first.isBlank() || second.isBlank() || first.lpos <= minLeft || first.lpos > kMaxParaIndent)
+            continue;
+        if (first.isBetweenWords(second) && first.endsBehind(fullEdge, second))
+            votes[first.lpos] += second.lpos < first.lpos ? 1 : -kVotesOfIndentedPara;
+    }
+    const auto indent = std::max_element(votes.begin(), votes.end());
+    paraIndent = *indent > 0 ? int(indent - votes.begin()) : 0;
 }
 
 uint32_t TextLayout::flagsOfWrappedText(const std::vector<TextFileLine>& lines, int textLines) const
@@ -332,18 +376,23 @@ uint32_t TextLayout::flagsOfWrappedText(const std::vector<TextFileLine>& lines, 
     return found;
 }
 
-// Drawn with bars, or with gaps between its cells. Justified lines have gaps too, but reach the edge.
+// Drawn with bars, with dots that lead to a page number, or with gaps between its cells. Justified lines have gaps too,
+// but reach the edge.
 bool TextLayout::isTableRow(const TextFileLine& line) const
 {
-    return line.words()[0] == '|' || (line.widestBlank >= kMinColumnGap && line.rpos < wrapColumn);
+    const std::u32string_view text = line.words();
+    return text[0] == '|' || text.find(U"....") != text.npos || text.find(U". . . .") != text.npos ||
+           (line.widestBlank >= kMinColumnGap && line.rpos < wrapColumn);
 }
 
 // The next word would have fitted, so the writer meant the line to end. A little room means nothing within a sentence,
-// nor where empty lines or indents show the paragraphs.
+// nor where empty lines or indents show the paragraphs. A line far past the column was not broken there either.
 bool TextLayout::endsEarly(const TextFileLine& line, const TextFileLine& next) const
 {
-    const bool isExact = has(TXT_FMT_SHORT_LAST_LINES) && !line.isMidSentence(next);
-    return !line.endsBehind(isExact ? fullEdge : wrapColumn * 4 / 5, next);
+    const bool isMidSentence = line.isMidSentence(next);
+    const bool isExact = has(TXT_FMT_SHORT_LAST_LINES) && !isMidSentence;
+    return !line.endsBehind(isExact ? fullEdge : wrapColumn * 4 / 5, next) ||
+           (line.rpos > wrapColumn * 5 / 4 && !isMidSentence);
 }
 
 // Nearer to the middle of the text than to either of its edges.

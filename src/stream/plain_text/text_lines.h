@@ -3,6 +3,7 @@
 // text_lines.cpp reads and measures, text_import.cpp writes the book.
 #pragma once
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,7 +26,11 @@ public:
     int firstWordWidth() const;
     bool endsBehind(int edge, const TextFileLine& next) const; // with the first word of the next line
     bool isMidSentence(const TextFileLine& next) const;        // the next line goes on with the same sentence
-    std::u32string_view words() const { return text.view().substr(_start, _length); } // without the blanks around them
+    bool isBetweenWords(const TextFileLine& next) const;       // and no comma or other sign stands at the break
+    // Without the blanks around them, and without the marks of a quoted letter.
+    std::u32string_view words() const { return text.view().substr(_start, _length); }
+    std::u32string_view quoteMarks() const { return text.view().substr(_start - _marksLength, _marksLength); }
+    int quoteDepth() const { return int(std::ranges::count(quoteMarks(), U'>')); }
 
     String32 text;
     uint32_t flags;      // TextLineFlags
@@ -34,8 +39,9 @@ public:
     int widestBlank = 0; // between its words
 
 private:
-    uint32_t _start = 0;
+    uint32_t _start = 0; // of the words
     uint32_t _length = 0;
+    uint32_t _marksLength = 0; // in front of them, such as "> > "
 };
 
 enum TextFormatFlags : uint32_t {
@@ -72,10 +78,12 @@ struct TextLayout {
     bool isWrapped = false; // its lines were broken where they were full
     int wrapColumn = 0;     // where most of them were
     int fullEdge = 0;       // before it no line was broken
+    int paraIndent = 0;     // of the first line of a paragraph; 0 if there is none, or if its other lines have it too
 
 private:
     void measureEdges(const std::vector<TextFileLine>& lines, int textLines);
     void findFullEdge(const std::vector<TextFileLine>& lines);
+    void findParaIndent(const std::vector<TextFileLine>& lines);
     uint32_t flagsOfWrappedText(const std::vector<TextFileLine>& lines, int textLines) const;
 };
 
@@ -115,6 +123,7 @@ private:
     // A paragraph is the lines [first, end).
     int endOfPara(int first);
     bool isContinuation(int index) const;
+    bool isNextListItem(const TextFileLine& line, const TextFileLine& before) const;
     std::u32string_view joinLines(int first, int end);
     void addPara(int first, int end);
     bool isHeadingPara(int first, int end, std::u32string_view text);

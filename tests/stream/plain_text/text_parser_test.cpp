@@ -240,6 +240,20 @@ TEST(TextParserTest, FollowsTheLayoutOfTheLines)
              repeated("<p>[Irene was born in New Jersey, and sang in Warsaw]</p>", 3)},
         {"all lines of a paragraph indented", repeated("Rules:\n   " + line + "\n   of any other, nor of Mycroft\n", 8),
          repeated("<p>[Rules:]</p><p>[" + line + " of any other, nor of Mycroft]</p>", 8)},
+        {"many links too long for a line",
+         repeated(wrapped(sentence, 64, ""), 8) +
+             repeated("See https://example.org/" + std::string(90, 'a') + " for more.\n", 24),
+         repeated("<p>[" + sentence + "]</p>", 8) +
+             repeated("<p>[See https://example.org/" + std::string(90, 'a') + " for more.]</p>", 24)},
+        {"paragraphs of one full line that end in no stop",
+         repeated(wrapped(sentence, 64, "   "), 8) + repeated("   " + line.substr(0, 61) + "\n", 3),
+         repeated("<p>[" + sentence + "]</p>", 8) + repeated("<p>[" + line.substr(0, 61) + "]</p>", 3)},
+        {"a list without full stops",
+         repeated(wrapped(sentence, 64, "") + "\n", 8) + repeated("- " + line.substr(0, 52) + "\n", 3),
+         repeated("<p>[" + sentence + "]</p>", 8) + repeated("<p>[- " + line.substr(0, 52) + "]</p>", 3)},
+        {"a quoted letter",
+         repeated(wrapped(sentence, 64, "") + "\n", 8) + "> > " + line + "\n> > is she?\n>\u00A0\n> She is.\n",
+         repeated("<p>[" + sentence + "]</p>", 8) + "<p>[> > " + line + " is she?]</p><p>[>]</p><p>[> She is.]</p>"},
         {"a new page in front of a heading",
          repeated(line + "\n" + line + "\n\n", 6) + "\fCHAPTER II\n\n" + line + "\n",
          repeated("<p>[" + line + " " + line + "]</p>", 6) + "<section><title><p>[CHAPTER II]</p></title><p>[" + line +
