@@ -25,7 +25,6 @@
 #include "view/page_images.h"
 
 class TocEntry;
-enum PointDirection : int;
 
 enum class ViewMode : int { Scroll = 0, Pages = 1 };
 

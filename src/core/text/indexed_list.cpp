@@ -21,6 +21,11 @@ int wantedBuckets(int itemCount)
     return itemCount <= 16 ? 32 : buckets * 2;
 }
 
+size_t hashOf(std::string_view utf8)
+{
+    return std::hash<std::string_view>()(utf8);
+}
+
 // A text as UTF-8. All attributes of a book come by here, and most are short: those take no memory.
 class Utf8Key {
 public:
@@ -72,11 +77,12 @@ std::string_view String32IndexedList::utf8At(int item) const
 int String32IndexedList::add(const Char32* text)
 {
     const Utf8Key utf8(text);
-    const int present = findUtf8(utf8);
-    return present != kNone ? present : append(utf8);
+    const size_t hash = hashOf(utf8);
+    const int present = findUtf8(utf8, hash);
+    return present != kNone ? present : append(utf8, hash);
 }
 
-int String32IndexedList::append(std::string_view utf8)
+int String32IndexedList::append(std::string_view utf8, size_t hash)
 {
     if (_ends.size() % kTextsPerPiece == 0) {
         if (!_pieces.empty())
@@ -90,20 +96,21 @@ int String32IndexedList::append(std::string_view utf8)
     if (bucketCount() < count() * 2)
         resizeIndex(wantedBuckets(count()));
     else
-        record(item);
+        record(item, hash);
     return item;
 }
 
 int String32IndexedList::find(const Char32* text) const
 {
-    return findUtf8(Utf8Key(text));
+    const Utf8Key utf8(text);
+    return findUtf8(utf8, hashOf(utf8));
 }
 
-int String32IndexedList::findUtf8(std::string_view utf8) const
+int String32IndexedList::findUtf8(std::string_view utf8, size_t hash) const
 {
     if (_firstInBucket.empty())
         return kNone;
-    int item = _firstInBucket[bucketOf(utf8)];
+    int item = _firstInBucket[hash % _firstInBucket.size()];
     while (item != kNone && utf8At(item) != utf8)
         item = _nextInBucket[size_t(item)];
     return item;
@@ -129,21 +136,16 @@ void String32IndexedList::rebuildIndex(int bucketCount)
     _nextInBucket.clear();
     if (bucketCount > 0) {
         for (int item = 0; item < count(); ++item)
-            record(item);
+            record(item, hashOf(utf8At(item)));
     }
 }
 
 // Items are recorded in their order, so the chain links grow with the list.
-void String32IndexedList::record(int item)
+void String32IndexedList::record(int item, size_t hash)
 {
-    int& first = _firstInBucket[bucketOf(utf8At(item))];
+    int& first = _firstInBucket[hash % _firstInBucket.size()];
     _nextInBucket.push_back(first);
     first = item;
-}
-
-size_t String32IndexedList::bucketOf(std::string_view utf8) const
-{
-    return std::hash<std::string_view>()(utf8) % _firstInBucket.size();
 }
 
 void String32IndexedList::packRangeInto(PackBuffer& buffer, int first, int end) const
@@ -170,7 +172,7 @@ bool String32IndexedList::unpackFrom(PackBuffer& buffer)
     for (int32_t i = 0; i < itemCount && !buffer.hasError(); ++i) {
         const std::string_view utf8 = buffer.getText();
         if (!buffer.hasError())
-            append(utf8);
+            append(utf8, hashOf(utf8));
     }
     return buffer.checkCrc(buffer.position() - start);
 }

@@ -32,11 +32,10 @@ public:
 
 private:
     std::string_view utf8At(int item) const;
-    int findUtf8(std::string_view utf8) const;
-    int append(std::string_view utf8);
+    int findUtf8(std::string_view utf8, size_t hash) const;
+    int append(std::string_view utf8, size_t hash);
     void rebuildIndex(int bucketCount);
-    void record(int item);
-    size_t bucketOf(std::string_view utf8) const;
+    void record(int item, size_t hash);
 
     std::vector<std::string> _pieces; // of as many texts each, one behind the other
     std::vector<uint32_t> _ends;      // where each text ends in its piece

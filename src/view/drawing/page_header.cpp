@@ -208,8 +208,7 @@ bool PageHeader::showsFrontLight() const
            settings().valueOf(Setting::kShowTemperature);
 }
 
-// -- painting
-// -----------------------------------------------------------------------------------------------------------
+// -- painting ---------------------------------------------------------------------------------------------------------
 
 void PageHeader::paintHeaderLine(LVDrawBuf& buffer, const Rect& area, int pageIndex, uint32_t items, int pageCount)
 {

@@ -266,13 +266,12 @@ void ZRHistoryEntry::takeOver(const ZRHistoryEntry& other, const ZRHistoryMemory
 
 void ZRHistoryEntry::takeOverMarks(const ZRHistoryEntry& other, const ZRHistoryMemory& seen)
 {
-    const auto isHere = [&](const ZRHistoryBookmark& mark) {
-        return std::ranges::any_of(bookmarks, [&](const ZRHistoryBookmark* own) {
-            return fingerprintOf(other, *own) == fingerprintOf(other, mark);
-        });
-    };
+    std::unordered_set<uint64_t> own;
+    for (const ZRHistoryBookmark* mark : bookmarks)
+        own.insert(fingerprintOf(other, *mark).bits);
     for (const ZRHistoryBookmark* mark : other.bookmarks) {
-        if (seen.knowsMark(other, *mark) || isHere(*mark)) // one that was seen before and isn't here was deleted here
+        const bool isHere = !own.insert(fingerprintOf(other, *mark).bits).second;
+        if (isHere || seen.knowsMark(other, *mark)) // one that was seen before and isn't here was deleted here
             continue;
         auto* taken = new ZRHistoryBookmark(*mark);
         if (taken->shortcut != 0 && findShortcutBookmark(taken->shortcut)) // a number leads to one place only
