@@ -44,7 +44,8 @@ std::string textOf(const LVStreamRef& file)
 }
 
 // A settings file has no sign of its end. A killed writer or a full card leaves its beginning, up to the middle of a
-// line. The copy goes on there, and has no other names before: that tells it from one written by hand.
+// line. The copy goes on there with further lines, and has no other names before: that tells it from one written or
+// changed by hand.
 bool isCutShort(const String32& path, const LVStreamRef& file, const ZRPropAccessor& settings)
 {
     const std::string text = textOf(file);
@@ -56,7 +57,9 @@ bool isCutShort(const String32& path, const LVStreamRef& file, const ZRPropAcces
     if (lineFeed == std::string::npos)
         return false;
     const std::string_view rest = std::string_view(copy).substr(lineFeed + 1 + lastLine.size());
-    if (rest.empty() || rest.starts_with("\r\n") || (rest.starts_with('\n') && !lastLine.ends_with('\r')))
+    const bool isWholeLine = rest.starts_with("\r\n") || (rest.starts_with('\n') && !lastLine.ends_with('\r'));
+    const bool isLastOfCopy = rest.find('=', rest.find('\n')) == std::string_view::npos;
+    if (isWholeLine || isLastOfCopy)
         return false;
     const PropsHandle before = createEmptyProps();
     before->readFromStream(LVMemoryStreamFromArray(copy.data(), uint32_t(lineFeed)).get());

@@ -52,7 +52,7 @@ bool LVIsMissingFile(const String32& path)
         return !LVIsExistingFile(path);
     struct stat status;
     if (stat(string32ToLocalEncoding(path).data(), &status) != 0)
-        return errno == ENOENT || errno == ENOTDIR;
+        return errno == ENOENT || errno == ENOTDIR || errno == ENAMETOOLONG;
     return !S_ISREG(status.st_mode);
 }
 

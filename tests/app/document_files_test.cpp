@@ -100,6 +100,9 @@ TEST_F(DocumentFiles, ASettingsFileThatWasCutShortGivesWayToItsCopy)
     EXPECT_EQ(settingsAfter(left + "9").substr(0, 2), "9 ");
     EXPECT_EQ(settingsAfter(good + left + "7"), "7 92");
     EXPECT_NE(settingsAfter(good.substr(0, leftEnd)), "91 92"); // the rest was deleted
+    std::string edited = good.substr(0, good.size() - 3);       // the last value is shorter
+    edited.replace(leftEnd - 2, 2, "55");
+    EXPECT_EQ(settingsAfter(edited), "55 92");
 }
 
 TEST_F(DocumentFiles, AHistoryThatCannotBeReadIsToldAndNeverWrittenOver)

@@ -77,14 +77,12 @@ TEST_F(Files, WhatCannotBeReadIsNeitherThereNorMissing)
 {
     write("file", "x");
     std::filesystem::create_symlink("loop", directory.file("loop")); // can't be opened, nor asked for its size
+    const std::string endless(300, 'x');                             // no file system has such names
     const struct {
-        const char* name;
+        std::string name;
         bool isExisting, isMissing;
-    } cases[] = {{"file", true, false},
-                 {"nothing", false, true},
-                 {"file/x", false, true},
-                 {"", false, true},
-                 {"loop", false, false}};
+    } cases[] = {{"file", true, false},  {"nothing", false, true}, {"file/x", false, true},
+                 {endless, false, true}, {"", false, true},        {"loop", false, false}};
     for (const auto& c : cases) {
         EXPECT_EQ(LVIsExistingFile(path(c.name)), c.isExisting) << c.name;
         EXPECT_EQ(LVIsMissingFile(path(c.name)), c.isMissing) << c.name;

@@ -19,6 +19,15 @@
 
 namespace {
 
+// A file name has up to 255 characters, and a save adds some to ".bmk.txt.bak". Volumes differ at the end.
+String32 shortened(const String32& name)
+{
+    constexpr int kKeptAtEachEnd = 115;
+    return name.length() <= 2 * kKeptAtEachEnd
+               ? name
+               : name.substr(0, kKeptAtEachEnd) + U"-" + name.substr(name.length() - kKeptAtEachEnd);
+}
+
 void addLine(String8& text, const Char8* label, const String32& value = {})
 {
     text += String8(label) + string32ToUtf8(value) + "\r\n";
@@ -70,15 +79,27 @@ bool fileHolds(const String32& path, const String8& text)
     return bytes == text.view();
 }
 
+// The name of an archive's member may hold what no name on a memory card can.
+String32 withoutRefusedCharacters(String32 name)
+{
+    const auto isRefused = [](Char32 unit) {
+        return unit < ' ' || std::u32string_view(U"\"*:<>?|").find(unit) != std::u32string_view::npos;
+    };
+    std::replace_if(name.mutableData(), name.mutableData() + name.length(), isRefused, U'_');
+    return name;
+}
+
 } // namespace
 
 String32 LVDocView::exportFileName() const
 {
-    const String32 name = _docProps->textOr(DocProperty::kFileName, "") + U".bmk.txt";
-    if (!_book.isInArchive())
-        return name;
-    const bool isAlone = _docProps->intOr(DocProperty::kArchiveFileCount, 0) < 2;
-    return _docProps->textOr(DocProperty::kArchiveName, "") + (isAlone ? String32(U".bmk.txt") : String32(U".") + name);
+    String32 name = _docProps->textOr(DocProperty::kFileName, "");
+    if (_book.isInArchive()) {
+        const bool isAlone = _docProps->intOr(DocProperty::kArchiveFileCount, 0) < 2;
+        name = _docProps->textOr(DocProperty::kArchiveName, "") +
+               (isAlone ? String32() : String32(U".") + withoutRefusedCharacters(name));
+    }
+    return shortened(name) + U".bmk.txt";
 }
 
 bool LVDocView::exportBookmarks(const String32& target)

@@ -71,6 +71,16 @@ bool ZRHistoryEntry::hasNotes() const
 
 // -- all books --------------------------------------------------------------------------------------------------------
 
+namespace {
+
+// A card that takes "tides" and "Tides" for one name still finds a file under the old one.
+bool isFormerName(const String32& former, const String32& path)
+{
+    return LVIsMissingFile(former) || lowerCased(former) == lowerCased(path);
+}
+
+} // namespace
+
 void ZRFileHist::followFile(const String32& path, uint32_t fileSize, uint32_t checkSum, const String32& title,
                             const String32& author)
 {
@@ -85,7 +95,7 @@ void ZRFileHist::followFile(const String32& path, uint32_t fileSize, uint32_t ch
         const bool isSameBook = entry->checkSum != 0 && checkSum != 0
                                     ? entry->checkSum == checkSum
                                     : !title.isEmpty() && entry->title == title && entry->author == author;
-        return isSameBook && entry->fileSize == fileSize && LVIsMissingFile(entry->fullPath());
+        return isSameBook && entry->fileSize == fileSize && isFormerName(entry->fullPath(), path);
     };
     auto entry = std::ranges::find_if(_entries, isReplaced);
     if (entry == _entries.end())
@@ -105,7 +115,7 @@ void ZRFileHist::joinFormerNames(ZRHistoryEntry& book, const String32& path, uin
         if (&other == &book) {
             isMoreRecent = true;
         } else if (checkSum != 0 && other.checkSum == checkSum && other.fileSize == book.fileSize &&
-                   other.filePath == folder && LVIsMissingFile(other.fullPath())) {
+                   other.filePath == folder && isFormerName(other.fullPath(), path)) {
             if (isMoreRecent)
                 book.lastPosition = other.lastPosition;
             book.takeOverMarks(other, {});
@@ -243,8 +253,12 @@ void ZRFileHist::takeOver(ZRFileHist written, ZRHistoryMemory& seen)
         if (index >= 0)
             _entries[index]->takeOver(*other, seen, index == 0);
         seen.learn(*other);
-        if (index < 0 && isNewPlace) // otherwise it was deleted here
+        if (!isNewPlace) // what isn't here was deleted here
+            continue;
+        if (index < 0)
             _entries.insert(nextNew++, other.release());
+        else if (index >= nextNew)
+            _entries.insert(nextNew++, _entries.take(index));
     }
 }
 
@@ -261,7 +275,22 @@ void ZRHistoryEntry::takeOver(const ZRHistoryEntry& other, const ZRHistoryMemory
     } else if (!isOpen && seen.knowsPlace(*this)) {
         lastPosition = other.lastPosition;
     }
+    if (!isOpen) // lists on the screen may hold marks of the open book
+        dropMarksDeletedIn(other, seen);
     takeOverMarks(other, seen);
+}
+
+// Not notes: when an older copy of the file has taken its place, the later ones are missing there, too.
+void ZRHistoryEntry::dropMarksDeletedIn(const ZRHistoryEntry& other, const ZRHistoryMemory& seen)
+{
+    std::unordered_set<uint64_t> kept;
+    for (const ZRHistoryBookmark* mark : other.bookmarks)
+        kept.insert(fingerprintOf(other, *mark).bits);
+    for (int i = bookmarks.count() - 1; i >= 0; --i) {
+        const ZRHistoryBookmark& mark = *bookmarks[i];
+        if (!mark.isNote() && seen.knowsMark(other, mark) && !kept.contains(fingerprintOf(other, mark).bits))
+            bookmarks.remove(i);
+    }
 }
 
 void ZRHistoryEntry::takeOverMarks(const ZRHistoryEntry& other, const ZRHistoryMemory& seen)

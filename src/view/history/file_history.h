@@ -56,6 +56,7 @@ struct ZRHistoryEntry {
     // See ZRFileHist::takeOver.
     void takeOver(const ZRHistoryEntry& other, const ZRHistoryMemory& seen, bool isOpen);
     void takeOverMarks(const ZRHistoryEntry& other, const ZRHistoryMemory& seen);
+    void dropMarksDeletedIn(const ZRHistoryEntry& other, const ZRHistoryMemory& seen);
 
     String32 fileName;
     String32 filePath; // the folder, with its delimiter

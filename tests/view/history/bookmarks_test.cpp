@@ -3,6 +3,7 @@
 
 #include "dom/document.h"
 #include "stream/stream_tools.h"
+#include "support/zip_writer.h"
 #include "view/page_texts.h"
 #include "view/view_fixture.h"
 
@@ -116,6 +117,10 @@ TEST_F(Bookmarks, ABookKeepsThemWhenItsFileIsReplacedOrRenamed)
     reopen("Tides by Lee.fb2", corrected);
     EXPECT_TRUE(shows("Chapter 3"));
     EXPECT_TRUE(view.savePosition()->findShortcutBookmark(5));
+    EXPECT_EQ(view.history().entries().count(), 1);
+
+    reopen("tides by lee.fb2", corrected); // on a memory card, the old name still leads to the file
+    EXPECT_TRUE(shows("Chapter 3"));
     EXPECT_EQ(view.history().entries().count(), 1);
 
     reopen("copy.fb2", corrected); // the other file is still there
@@ -316,6 +321,52 @@ TEST_F(TwoReaders, WhatTheOtherWroteIsToldFromWhatWasDeletedHereUnderAnyClock)
     }
 }
 
+TEST_F(TwoReaders, AMarkThatOneDeletesDoesNotComeBackFromTheOther)
+{
+    Reader one, two;
+    ZRHistoryEntry& book = read(one, U"/b/tides", U"/1", 100);
+    addMark(book, U"/m", 100);
+    addMark(book, U"/n", 100);
+    save(one);
+    load(two);
+    read(two, U"/b/moors", U"/1", 100);
+    book.bookmarks.remove(0);
+    save(one);
+    save(two);
+    EXPECT_EQ(contentOf(stored()), "moors /1, tides /1 2/n, ");
+}
+
+TEST_F(TwoReaders, ANoteOutlastsAnOlderFileThatIsPutBack)
+{
+    Reader reader;
+    ZRHistoryEntry& book = read(reader, U"/b/tides", U"/1", 100);
+    save(reader);
+    const std::string backup = file;
+    addMark(book, U"/n", 100);
+    book.bookmarks[0]->kind = BookmarkKind::Comment;
+    read(reader, U"/b/moors", U"/1", 100);
+    save(reader);
+    file = backup;
+    save(reader);
+    EXPECT_EQ(contentOf(stored()), "moors /1, tides /1 1/n, ");
+}
+
+TEST_F(TwoReaders, TheBookThatOneHasReadLastIsAmongTheFirstOfTheOther)
+{
+    Reader one, two;
+    for (const Char32* book : {U"/b/oldest", U"/b/old", U"/b/open"})
+        read(one, book, U"/1", 100);
+    save(one);
+    load(two);
+    read(two, U"/b/oldest", U"/2", 200);
+    save(two);
+    save(one);
+    std::string order;
+    for (const ZRHistoryEntry* book : one.history.entries())
+        order += utf8(book->fileName) + " ";
+    EXPECT_EQ(order, "open oldest old ");
+}
+
 TEST_F(Bookmarks, AnEntryWithoutACheckSumFollowsOnlyABookWithATitle)
 {
     ZRFileHist history;
@@ -352,6 +403,22 @@ TEST_F(Bookmarks, NotesAreExportedAsATextThatOpensAsABook)
     ASSERT_TRUE(open("exported.bmk.txt", text));
     EXPECT_EQ(view.docFormat(), DocFormatBookmarks);
     EXPECT_NE(viewer.visibleText().find("why?"), std::string::npos);
+}
+
+TEST_F(Bookmarks, NotesGetANameThatAMemoryCardTakes)
+{
+    const std::string longest(250, 'x');
+    ASSERT_TRUE(open("two.zip", makeZip({{"Why? \"2:1\".fb2", novel()}, {"read.me"}})));
+    citeSentence(U"why?");
+    EXPECT_TRUE(view.exportBookmarks({}));
+    EXPECT_TRUE(std::filesystem::exists(folder.file("two.zip.Why_ _2_1_.fb2.bmk.txt")));
+    for (const char* volume : {"1", "2"}) {
+        ASSERT_TRUE(open(longest + volume + ".fb2", novel()));
+        citeSentence(U"why?");
+        EXPECT_TRUE(view.exportBookmarks({}));
+    }
+    const auto isExported = [](const auto& file) { return file.path().native().ends_with(".bmk.txt"); };
+    EXPECT_EQ(std::ranges::count_if(std::filesystem::directory_iterator(folder.path()), isExported), 3);
 }
 
 TEST_F(Bookmarks, ExportedNotesOutlastTheHistoryThatHeldThem)
