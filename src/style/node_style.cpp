@@ -151,6 +151,13 @@ bool isPartOfFormula(const ldomNode* node, uint16_t id)
 
 // -- after the cascade: what layout can't do is turned into what it can -----------------------------------------------
 
+// Many books give all they have a margin, but a cell has none: it would only make its row higher.
+void dropMarginsOfCell(StyleRecord& style)
+{
+    if (style.display == Display::TableCell)
+        style.margin.fill(StyleLength::pixels(0));
+}
+
 void restrictDisplayByKind(StyleRecord& style, const ldomNode* node)
 {
     if (isImageElement(node)) {
@@ -217,6 +224,7 @@ ComputedStyle computeStyle(ldomNode* node, const std::vector<MatchedRule>& rules
 
     DocStyleSheet::applyRules(rules, node, style);
     applyStyleAttribute(style, node);
+    dropMarginsOfCell(style);
     if (isPartOfFormula(node, node->nameId()))
         mathmlApplyStyle(node, style);
 

@@ -123,6 +123,24 @@ TEST_F(Reading, TheCoverOutlastsANewLayoutAndReopening)
     EXPECT_EQ(view.currentPageIndex(), 0);
 }
 
+TEST_F(Reading, TheFirstLineOfAPageBelongsToItAlsoInAPaddedParagraph)
+{
+    constexpr std::string_view kLine = "line\n";
+    std::string text;
+    for (int i = 0; i < 100; ++i)
+        text += kLine;
+    ASSERT_TRUE(open("padded.html", "<html><body><pre id='p' style='padding: 30px'>" + text + "</pre></body></html>"));
+    view.checkRender();
+    ASSERT_GT(view.totalPages(), 3);
+    ldomNode* lines = view.document()->elementById(U"p")->firstTextDescendant();
+    for (size_t i = 0; i < text.size(); i += kLine.size()) {
+        const ldomXPointerBase line(lines, int(i));
+        Rect letter;
+        ASSERT_TRUE(line.computeRect(letter, /*extended=*/true));
+        EXPECT_EQ(view.pageOfPointer(line), view.pages().pageIndexAtY(letter.top)) << i;
+    }
+}
+
 TEST_F(Reading, PagesOfFootnotesAloneAreNeverSkipped)
 {
     std::string book = novel(2, 3);
@@ -154,14 +172,19 @@ TEST_F(Reading, TheRestOfATallLineIsNeverSkipped)
     EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), 0);
 }
 
-TEST_F(Reading, EachPageOfATallTableRowHasAPositionOfItsOwn)
+TEST_F(Reading, EachPageOfATallTableRowOrLineHasAPositionOfItsOwn)
 {
     std::string lines;
     for (int i = 0; i < 80; ++i)
         lines += "line<br>";
-    ASSERT_TRUE(open("row.html", "<html><body><table><tr><td valign='top'>a</td><td>" + lines + "</td></tr></table>"));
-    for (int page = 0; view.jumpToPage(page); ++page)
-        EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), page);
+    const std::string beside = "<span style='display: inline-block; vertical-align: top'>";
+    for (const std::string& html : {"<table><tr><td valign='top'>a</td><td>" + lines + "</td></tr></table>",
+                                    "<p>" + beside + "a</span>" + beside + lines + "</span></p>"}) {
+        ASSERT_TRUE(open("tall.html", "<html><body>" + html + "</body></html>"));
+        for (int page = 0; view.jumpToPage(page); ++page)
+            EXPECT_EQ(view.pageOfPointer(view.topPositionPointer()), page) << html.substr(0, 9);
+        EXPECT_GT(view.totalPages(), 2);
+    }
 }
 
 TEST_F(Reading, EachPageOfATallTableRowHasItsTextWhereverTheTallCellStands)

@@ -130,6 +130,7 @@ public:
     ldomXPointerBase atLineEdge(const FormattedLine& line, bool atEnd) const;
     std::span<const FormattedLine> lines() const { return _text.lines(); }
     int topOf(const FormattedLine& line) const { return _block.origin().y + line.y; }
+    std::vector<const ldomNode*> inlineBoxes(const FormattedLine& line) const;
 
 private:
     ldomXPointerBase underPoint(const FormattedLine& line) const;
@@ -177,6 +178,16 @@ ldomXPointerBase TextHit::atLineEdge(const FormattedLine& line, bool atEnd) cons
     return {};
 }
 
+std::vector<const ldomNode*> TextHit::inlineBoxes(const FormattedLine& line) const
+{
+    std::vector<const ldomNode*> boxes;
+    for (const FormattedWord& word : _text.words(line)) {
+        if (const TextSource& source = _text.sourceOf(word); source.isInlineBox())
+            boxes.push_back(source.node);
+    }
+    return boxes;
+}
+
 ldomXPointerBase TextHit::underPoint(const FormattedLine& line) const
 {
     const int x = _point.x - line.x;
@@ -217,15 +228,36 @@ ldomXPointerBase TextHit::inBox(ldomNode* box) const
 
 // -- lines ------------------------------------------------------------------------------------------------------------
 
+ldomXPointerBase lineEdgeIn(ldomNode* element, DocRows rows, DocRows inFrame, bool atEnd);
+
+ldomXPointerBase lineEdgeInInlineBox(const ldomNode* box, DocRows rows, bool atEnd)
+{
+    Rect frame;
+    box->computeAbsoluteRect(frame, true);
+    ldomNode* content = box->firstChildNode();
+    return content ? lineEdgeIn(content, rows, {rows.top - frame.top, rows.bottom - frame.top}, atEnd)
+                   : ldomXPointerBase();
+}
+
 ldomXPointerBase lineEdgeInBlock(ldomNode* block, DocRows rows, bool atEnd)
 {
     const TextHit text(block, {}, kPointExact, false);
     const std::span<const FormattedLine> lines = text.lines();
     for (size_t i = 0; i < lines.size(); ++i) {
         const FormattedLine& line = lines[atEnd ? lines.size() - 1 - i : i];
-        const ldomXPointerBase edge = rows.hold(text.topOf(line)) ? text.atLineEdge(line, atEnd) : ldomXPointerBase();
+        const int top = text.topOf(line);
+        const ldomXPointerBase edge = rows.hold(top) ? text.atLineEdge(line, atEnd) : ldomXPointerBase();
         if (edge.isSet() && rows.hold((atEnd ? lastCharBefore(edge) : edge).screenPoint().y))
             return edge;
+        if (top >= rows.bottom || top + line.height <= rows.top)
+            continue;
+        // A formula higher than the page is a single line, and goes on on the next one.
+        const std::vector<const ldomNode*> boxes = text.inlineBoxes(line);
+        for (size_t n = 0; n < boxes.size(); ++n) {
+            const ldomNode* box = boxes[atEnd ? boxes.size() - 1 - n : n];
+            if (const ldomXPointerBase inside = lineEdgeInInlineBox(box, rows, atEnd); inside.isSet())
+                return inside;
+        }
     }
     return {};
 }

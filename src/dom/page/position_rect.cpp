@@ -32,6 +32,8 @@ bool findFinalBlock(ldomNode* node, ldomNode*& block)
         if (!block || (hasOldListItems && element->style()->display == Display::ListItemFinal))
             block = element;
     }
+    if (block)
+        block = ldomXPointerBase(block, 0).enclosingFinalNode(); // the caption of a table, when it holds the block
     return true;
 }
 
@@ -149,7 +151,7 @@ bool ldomXPointerBase::computeRect(Rect& rect, bool extended, bool adjusted) con
     if (!place.source)
         return false;
     const std::optional<Rect> inText = rectOfPlace(block, place, extended, adjusted);
-    rect = inText ? shiftedRect(*inText, extended ? block.origin() : Point{box.left, box.top}) : box;
+    rect = inText ? shiftedRect(*inText, block.origin()) : box;
     return true;
 }
 

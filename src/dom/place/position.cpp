@@ -26,6 +26,11 @@ bool isFinal(const ldomNode& element)
     return element.renderMethod() == RenderMethod::final;
 }
 
+bool endsNestingOfBlocks(const ldomNode& element)
+{
+    return element.renderMethod() != RenderMethod::block || element.nameId() == ElementId::floatBox;
+}
+
 bool boundsTextFlow(const ldomNode& element)
 {
     using enum RenderMethod;
@@ -75,7 +80,10 @@ bool ldomXPointerBase::atFinalNode() const
 
 ldomNode* ldomXPointerBase::enclosingFinalNode() const
 {
-    return nearestElement(_node, isFinal);
+    ldomNode* block = nearestElement(_node, isFinal);
+    // The paragraphs in a table's caption are lines of the caption, and have no boxes.
+    ldomNode* holder = block ? nearestElement(block->parentNode(), endsNestingOfBlocks) : nullptr;
+    return holder && isFinal(*holder) ? holder : block;
 }
 
 String32 ldomXPointerBase::nodeText(Char32 delimiter) const

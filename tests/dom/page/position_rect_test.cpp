@@ -41,7 +41,7 @@ INSTANTIATE_TEST_SUITE_P(BothLayouts, Geometry, testing::Values(BRF_FULL_FEATURE
 TEST_P(Geometry, APositionHasTheRectangleOfItsCharacter)
 {
     EXPECT_EQ(rectOf(at("a", 0, 1)), (Rect{20, 5, 30, 25}));
-    EXPECT_EQ(rectOf(at("a", 0, 1), false), (Rect{10, 0, 11, 20})); // a caret counts from the outer box
+    EXPECT_EQ(rectOf(at("a", 0, 1), false), (Rect{20, 5, 21, 25}));
     EXPECT_EQ(rectOf(at("a", 2, 5)), (Rect{10, 25, 20, 45}));
     EXPECT_EQ(rectOf(at("a", 2, 12)), (Rect{80, 25, 81, 45})); // behind the last word
     EXPECT_EQ(rectOf({book.byId("b"), 0}), (Rect{50, 5, 60, 25}));
@@ -96,6 +96,22 @@ TEST(GeometryOfMarks, AMarkOverLinesOfATableCellLeavesOutTheCellsBesideIt)
     EXPECT_EQ(spans[0], (ldomHighlightSpan{{cell.left, cell.top}, {cell.left + 20, cell.top}, ldomXRange::kPlainMark}));
     EXPECT_EQ(spans[1],
               (ldomHighlightSpan{{cell.left, cell.top + 20}, {cell.left + 40, cell.top + 20}, ldomXRange::kPlainMark}));
+}
+
+TEST(GeometryOfMarks, TheParagraphsOfACaptionAreItsLines)
+{
+    StyledDocument book("<table><caption id='all'><p>aaa</p><div><p id='p'>bbb</p></div></caption>"
+                        "<tr><td>ccc ddd</td></tr></table>",
+                        "caption { text-align: left; padding: 0 }");
+    book.layOut(400, 500);
+    const Rect caption = book.rectOf("all");
+    const ldomXPointerBase second(book.byId("p")->childAt(0), 1);
+    EXPECT_EQ(second.screenPoint(), (Point{caption.left + 10, caption.top + 20}));
+
+    LVValueArray<Rect> rects;
+    ldomXRange(book.byId("p")).collectLineRects(rects);
+    ASSERT_EQ(rects.count(), 1);
+    EXPECT_EQ(rects[0], (Rect{caption.left, caption.top + 20, caption.left + 30, caption.top + 40}));
 }
 
 TEST_P(Geometry, APointLeadsToTheNearestPlaceBetweenCharacters)

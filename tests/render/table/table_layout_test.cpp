@@ -50,6 +50,7 @@ TEST(TableLayout, ColumnWidths)
     const std::string two = table(row("xx", "xxxx"));
     expectBoxes({
         {"shrinks to its content", two, "", "t 0,0 60x20; a 0,0 20x20; b 20,0 40x20"},
+        {"cells have no margins", table(row("<p>xx</p>", "xxxx")), "td{margin:9px}", "t 0,0 60x20; a 0,0 20x20"},
         {"centred", two, "#t{margin:0 auto}", "t 70,0 60x20"},
         {"holds the longest word of its caption", table("<caption>xxxx xxxxxxxx</caption>" + row("x", "x")), "",
          "t 0,0 80x60; a 0,40 40x20; b 40,40 40x20"},
