@@ -22,6 +22,20 @@ bool isEmbeddedBlock(std::span<const TextSource> paragraph)
     return paragraph.size() == 1 && paragraph[0].isInlineBox() && paragraph[0].node->isInlineBoxAroundBlock();
 }
 
+// Words that outgrow their memory are there twice while they move. Those of a long text get enough at once.
+void reserveWords(TextFormatter& formatter)
+{
+    const std::vector<Char32>& text = formatter.text;
+    if (text.size() <= kMaxSpareChars)
+        return;
+    size_t count = formatter.sources.size();
+    for (size_t i = 1; i < text.size(); ++i) { // a word keeps all the spaces behind it
+        const bool endsSpaces = text[i - 1] == ' ' && text[i] != ' ';
+        count += endsSpaces || text[i] == '\n' || isEastAsianChar(text[i]);
+    }
+    formatter.words.reserve(count + count / 8); // lines end within words, too
+}
+
 std::span<TextSource> firstParagraphOf(std::span<TextSource> sources)
 {
     const auto startsParagraph = [](const TextSource& source) { return source.flags & LSRC_ALIGN_MASK; };
@@ -49,6 +63,8 @@ FormatPass::FormatPass(TextFormatter& formatter, bool linesOnly) : _formatter(fo
     formatter.words.clear();
     formatter.height = 0;
     formatter.linesIncomplete = linesOnly;
+    if (!linesOnly)
+        reserveWords(formatter);
     for (TextSource& source : formatter.sources)
         source.flags &= ~LSRC_FLOAT_PLACED;
 

@@ -344,6 +344,7 @@ void FormatPass::chooseBreak(LineRange& line, const LineFit& fit) const
 void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
 {
     const int earliestEnd = std::max(line.end + 1, line.start + 3);
+    WordSpan plainRun; // no address: a long one holds hundreds of words to try
     for (int position = fit.end - 1; position > line.start && position >= line.end;) {
         const TextSource& source = _paragraph.sourceAt(position);
         if (source.isObject()) {
@@ -355,8 +356,9 @@ void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
             continue;
         }
 
-        const WordSpan run = runAround(_paragraph, position);
-        if (isAddress(_paragraph, run)) {
+        const bool isPlain = position >= plainRun.start && position < plainRun.end;
+        const WordSpan run = isPlain ? plainRun : runAround(_paragraph, position);
+        if (!isPlain && isAddress(_paragraph, run)) {
             int end = fit.end;
             while (end > run.start && !isAddressBreak(_paragraph, end - 1))
                 --end;
@@ -367,6 +369,7 @@ void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
             position = run.start - 1;
             continue;
         }
+        plainRun = run;
         if (!(source.flags & LSRC_HYPHENATE)) {
             position -= kMinHyphenatedLength;
             continue;

@@ -37,6 +37,13 @@ TEST_F(LineBuilding, AlignsAndJustifies)
     }
 }
 
+TEST_F(LineBuilding, TheBlanksOfALongTableTakeNoMemoryForWords)
+{
+    add("a" + std::string(1'000'000, ' ') + "b", LSRC_PREFORMATTED);
+    format(1000);
+    EXPECT_LT(text->formatter()->words.capacity(), 100'000u);
+}
+
 TEST_F(LineBuilding, AnOnlyLineOrOneThatALineFeedEndsIsNotStretched)
 {
     add("a b", LSRC_ALIGN_JUSTIFY | lastLine(LSRC_ALIGN_RIGHT) | LSRC_LAST_ALIGN_NOT_FIRST);
