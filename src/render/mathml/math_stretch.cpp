@@ -14,6 +14,9 @@
 
 namespace {
 
+// More than a page of any device. Brackets around fractions in brackets would double their height with each level.
+constexpr int kMaxStretchedHeight = 2400;
+
 bool stretches(const ldomNode* element, const Char32* direction)
 {
     return element->attributeValue(AttributeId::Mtransform) == direction;
@@ -86,7 +89,7 @@ Extent targetExtent(ldomNode* mo, const ldomNode* row, Extent line)
         target = target.scaledTo(*least);
     if (const auto most = sizeLimitOf(mo, AttributeId::maxsize); most && target.height() > *most)
         target = target.scaledTo(*most);
-    return target;
+    return target.height() > kMaxStretchedHeight ? target.scaledTo(kMaxStretchedHeight) : target;
 }
 
 // An operator never shrinks.

@@ -114,7 +114,8 @@ private:
     void measureRun(const TextSource& source, int start, int end);
     void layOutInlineBox(const TextSource& source, int room);
     void measureInlineBox(TextSource& source);
-    int bracketWidthAround(const TextSource& source);
+    int roomForBracketsAround(const TextSource& source);
+    TextSource* bracketAt(int index, std::u32string_view kind) const; // null for anything else
     void keepBracketsWithContent() const;
     void measureImage(TextSource& source);
     int imageHeightLimit(ldomNode* image);

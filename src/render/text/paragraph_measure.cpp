@@ -4,14 +4,17 @@
 #include <cstdio>
 
 #include "core/fatal_error.h"
+#include "dom/document.h"
 #include "dom/tree/node.h"
 #include "dom/tree/render_box.h"
 #include "graphics/fonts/font.h"
 #include "render/block/block_layout.h"
+#include "render/block/intrinsic_widths.h"
 #include "render/image_size.h"
 #include "render/mathml/formula_twins.h"
 #include "render/pages/page_split_context.h"
 #include "render/text/format_pass.h"
+#include "style/block_rendering_flags.h"
 #include "style/render_method.h"
 #include "style/style_record.h"
 
@@ -390,17 +393,12 @@ void FormatPass::layOutInlineBox(const TextSource& source, int room)
 void FormatPass::measureInlineBox(TextSource& source)
 {
     if (!ldomRenderBoxAccess(source.node).hasBoxFlag(kBoxLaidOut)) {
+        const int brackets = roomForBracketsAround(source);
+        const int room = _formatter.width - brackets;
         const TwinSearch twin(source.node, _formatter.surroundings.direction, source.language);
-        const auto layOut = [&](int room) { twin.copyOrLayOut(room, [&] { layOutInlineBox(source, room); }); };
-        layOut(_formatter.width);
-
-        const int width = ldomRenderBoxAccess(source.node).getWidth();
-        const int brackets = width > _formatter.width / 2 ? bracketWidthAround(source) : 0;
-        if (brackets > 0 && width + brackets > _formatter.width && brackets < _formatter.width / 2) {
-            source.node->resetRenderBoxesRecursive();
-            layOut(_formatter.width - brackets);
+        twin.copyOrLayOut(room, [&] { layOutInlineBox(source, room); });
+        if (brackets > 0)
             centreLinesOnAxis(source.node);
-        }
     }
     ldomRenderBoxAccess box(source.node);
     source.width = std::clamp(box.getWidth(), 0, kMaxLineWidth);
@@ -408,21 +406,39 @@ void FormatPass::measureInlineBox(TextSource& source)
     source.baseline = box.getBaselineOffset();
 }
 
-int FormatPass::bracketWidthAround(const TextSource& source)
+// 0 when they fit beside the box. That is known before its layout: with a second one for each box in brackets, the time
+// would double with every level of them.
+int FormatPass::roomForBracketsAround(const TextSource& source)
 {
+    TextSource* const brackets[] = {bracketAt(source.index - 1, kOpeningBrackets),
+                                    bracketAt(source.index + 1, kClosingBrackets)};
+    const bool isBracket = bracketAt(source.index, kOpeningBrackets) || bracketAt(source.index, kClosingBrackets);
+    if (isBracket || (!brackets[0] && !brackets[1])) // the bars of a norm would wait for each other
+        return 0;
+
+    int wantedWidth = 0;
+    int minWidth = 0;
+    measureIntrinsicWidths(source.node, wantedWidth, minWidth, _formatter.surroundings.direction, true,
+                           source.node->document()->blockRenderingFlags() | BRF_CSS_WIDTHS | BRF_SIZES_IN_ANY_UNIT,
+                           source.language);
+    if (wantedWidth <= _formatter.width / 2)
+        return 0;
     int width = 0;
-    const auto addBracket = [&](int index, std::u32string_view kind) {
-        if (index < _paragraph.sources.front().index || index > _paragraph.sources.back().index)
-            return;
-        TextSource& neighbour = _formatter.sources[size_t(index)];
-        if (!isBracketOfFormula(neighbour, kind))
-            return;
-        measureInlineBox(neighbour);
-        width += neighbour.width;
-    };
-    addBracket(source.index - 1, kOpeningBrackets);
-    addBracket(source.index + 1, kClosingBrackets);
-    return width;
+    for (TextSource* bracket : brackets) {
+        if (bracket) {
+            measureInlineBox(*bracket);
+            width += bracket->width;
+        }
+    }
+    return wantedWidth + width > _formatter.width && width < _formatter.width / 2 ? width : 0;
+}
+
+TextSource* FormatPass::bracketAt(int index, std::u32string_view kind) const
+{
+    if (index < _paragraph.sources.front().index || index > _paragraph.sources.back().index)
+        return nullptr;
+    TextSource& source = _formatter.sources[size_t(index)];
+    return isBracketOfFormula(source, kind) ? &source : nullptr;
 }
 
 void FormatPass::keepBracketsWithContent() const

@@ -150,6 +150,32 @@ TEST(MathLayout, PutsTallBracketsTogetherFromPieces)
     EXPECT_LT(tall["⎤"].y, tall["⎦"].y);
 }
 
+// With each level, the time or the height would double.
+TEST(MathLayout, NestsBracketsThatFillTheLine)
+{
+    for (const std::string content : {"<mn>1</mn>", "<mfrac><mn>1</mn>"}) {
+        constexpr int kLevels = 60;
+        std::string formula;
+        for (int i = 0; i < kLevels; ++i)
+            formula += "<mrow><mo>(</mo>" + content;
+        formula += "<mn>2</mn>";
+        for (int i = 0; i < kLevels; ++i)
+            formula += (content.starts_with("<mfrac>") ? "</mfrac>" : "") + std::string("<mo>)</mo></mrow>");
+        StyledDocument book("<p id='all'><math>" + formula + "</math></p>", "", {.width = 400, .pageHeight = 200});
+        book.layOut();
+        EXPECT_GT(book.rectOf("all").height(), kAscent);
+        EXPECT_LT(book.rectOf("all").height(), 1000000);
+    }
+}
+
+TEST(MathLayout, SetsTheBarsOfANormInANarrowColumn)
+{
+    StyledDocument book("<p id='all'><math><mo>|</mo><mo>|</mo><mn>1</mn><mo>|</mo><mo>|</mo></math></p>", "",
+                        {.width = 15, .pageHeight = 200});
+    book.layOut();
+    EXPECT_GT(book.rectOf("all").height(), kAscent);
+}
+
 TEST(MathLayout, TucksTheLowerLimitOfAnIntegralUnderItsSlant)
 {
     const DrawnFormula formula("<msubsup><mo>∫</mo><mn>1</mn><mn>2</mn></msubsup>");
