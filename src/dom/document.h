@@ -142,6 +142,11 @@ public:
     ImageSourceRef imageSourceByRef(const String32& name);
     ObjectImageCache& objectImageCache() { return _objectImages; }
 
+    // A picture is decoded each time it is drawn, and a small file can show thousands of large ones on one screen:
+    // those that would take minutes are left out.
+    void beginScreen() { _decodingCostOfScreen = 0; }
+    bool mayDecode(const LVImageSource& picture);
+
     void loadEmbeddedFontFaces(); // registers embeddedFonts() with the font manager, for this document alone
     void dropEmbeddedFonts();
 
@@ -248,6 +253,7 @@ private:
     LVContainerRef _container;
     String32 _styleSheetFileName;
     ObjectImageCache _objectImages;
+    uint64_t _decodingCostOfScreen = 0;
     LVBucketMap<uint32_t, LVRef<ListMarkerWidths>> _listMarkerWidths; // by the node index of the list
     LVBucketMap<uint32_t, NumberedItem> _lastNumberedItems;
     std::shared_ptr<StyleMemo> _styleMemo;

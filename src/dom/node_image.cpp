@@ -23,7 +23,7 @@ public:
     bool decodeTo(LVImageDecoderCallback* callback) override
     {
         const ImageSourceRef source = _document.imageSourceByRef(_reference);
-        return source && source->decodeTo(callback);
+        return source && _document.mayDecode(*source) && source->decodeTo(callback);
     }
     bool promisesRowsInOrder() const override { return true; } // the pictures of a book are never tiled
 
@@ -50,6 +50,21 @@ ImageSourceRef ldomDocument::imageSourceByRef(const String32& name)
     if (!image && name.findChar('%') >= 0) // a stylesheet escapes the blanks of a name
         image = makeImageSourceFromStream(openObjectStream(percentDecode(name)));
     return image;
+}
+
+// By its pixels and by the bytes of its file, which may be much more than them.
+bool ldomDocument::mayDecode(const LVImageSource& picture)
+{
+    constexpr uint64_t kMaxCostOfScreen = 512 * 1024 * 1024; // twenty photographs as a camera makes them
+    LVStream* file = picture.sourceStream();
+    const uint64_t cost =
+        uint64_t(picture.imageWidth()) * uint64_t(picture.imageHeight()) + (file ? file->GetLength() : 0);
+    if (cost > kMaxCostOfScreen - _decodingCostOfScreen) {
+        ZRLog::writeWarn("The pictures of this screen are too large: one is left out");
+        return false;
+    }
+    _decodingCostOfScreen += cost;
+    return true;
 }
 
 ImageSourceRef ldomNode::openImageSource()

@@ -11,6 +11,7 @@ namespace {
 constexpr std::string_view kMagic = "!!8-Bit!!";
 constexpr uint32_t kMinPackedSize = 10;
 constexpr uint32_t kMaxPackedSize = 128 * 1024 * 1024;
+constexpr uint64_t kMaxTextSize = 32 * 1024 * 1024; // a small file can unpack to gigabytes
 constexpr uint32_t kMaxPhraseLength = 255;
 constexpr uint32_t kWindowSize = 16 * 1024;
 
@@ -73,7 +74,7 @@ bool LVTCRStream::indexText()
             return false;
         for (uint32_t i = 0; i < _blockLength; ++i)
             decodedSize += phraseLength(_block[i]);
-        if (decodedSize > INT32_MAX)
+        if (decodedSize > kMaxTextSize)
             return false;
     }
     setDecodedSize(uint32_t(decodedSize));

@@ -1,6 +1,7 @@
 // Which stylesheets are in force while an element is styled, and the two walks that style a document: the writer's, tag
 // by tag, and the restyle of the whole tree. A book's sheets lie on top of the application's for as long as the walk is
 // inside their part of the tree.
+#include "core/book_budget.h"
 #include "core/docview_callback.h"
 #include "core/log.h"
 #include "core/text/string_convert.h"
@@ -152,6 +153,7 @@ void ldomElementBuilder::initNodeStyleOnBody()
     if (!_builtNode || !_document->hasDefaultStyle())
         return;
     _builtNode->initStyleFromParent();
+    _budget.take(_document->styleSheet().takeMatchingCost());
 
     // Quotes nest in document order, so the pseudo-element behind the content must wait for it.
     for (int i = 0; ldomNode* child = _builtNode->childAt(i); ++i) {

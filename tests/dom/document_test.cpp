@@ -4,6 +4,7 @@
 
 #include "support/fixed_font.h"
 #include "support/parsed_document.h"
+#include "support/synthetic_image.h"
 #include "support/texts.h"
 
 namespace {
@@ -41,6 +42,20 @@ private:
 };
 
 } // namespace
+
+TEST(DocumentTest, DecodesNoThousandLargePicturesForOneScreen)
+{
+    ldomDocument document;
+    const SyntheticImage photograph(4000, 3000, {});
+    for (int screen = 0; screen < 2; ++screen) {
+        document.beginScreen();
+        int decoded = 0;
+        for (int i = 0; i < 1000; ++i)
+            decoded += document.mayDecode(photograph);
+        EXPECT_GE(decoded, 20);
+        EXPECT_LT(decoded, 50);
+    }
+}
 
 TEST(DocumentTest, WarnsOnceUnderEachNumber)
 {

@@ -24,7 +24,10 @@ std::string makeChm(const Files& files, std::optional<char> indexed = {})
 {
     constexpr size_t kPageSize = 256;
     constexpr uint64_t kNoPage = 0xFFFFFFFF;
-    const auto packed = [](size_t value) { return std::string{char(0x80 | value >> 7), char(value & 0x7F)}; };
+    const auto packed = [](size_t value) {
+        const std::string low{char(0x80 | value >> 7), char(value & 0x7F)};
+        return value >> 14 ? std::string{char(0x80 | value >> 21), char(0x80 | value >> 14)} + low : low;
+    };
     std::string entries, data;
     for (const auto& [path, content] : files) {
         entries += char(path.size()) + path + '\0' + packed(data.size()) + packed(content.size());
@@ -82,6 +85,15 @@ TEST(ChmBook, HasEachPageOnceInTheOrderOfItsContents)
     EXPECT_EQ(book.pictureWidths(), std::vector<int>{3});
     EXPECT_EQ(book.property(DocProperty::kTitle), "Да");
     EXPECT_EQ(book.property(DocProperty::kLanguage), "ru");
+}
+
+TEST(ChmBook, EndsWhereItIsTooLarge)
+{
+    const std::string endless =
+        "<p>" + std::string(10'000'000, 'x'); // a paragraph of that length takes long to lay out
+    OpenedBook book(makeChm({{"/a.htm", endless}, {"/b.htm", "<p>b</p>"}, {"/c.htm", "<p>c</p>"}}));
+    ASSERT_TRUE(book.isOpen);
+    EXPECT_TRUE(book.visibleText().ends_with("This book is too large: the rest is left out\n"));
 }
 
 TEST(ChmBook, WithoutContentsBeginsWithItsFirstPage)

@@ -209,4 +209,14 @@ TEST(EpubFonts, AreFoundInFontFaceRules)
     }
 }
 
+TEST(EpubFonts, AreNoMoreThanABookCanUse)
+{
+    std::string css;
+    for (int i = 0; i < 2000; ++i)
+        css += "@font-face{font-family:A;src:url(" + std::to_string(i) + ")}";
+    DocumentFontList fonts;
+    addFontFaces(css.c_str(), U"css", fonts);
+    EXPECT_EQ(fonts.count(), 512);
+}
+
 } // namespace

@@ -71,7 +71,7 @@ TEST(TcrStream, RefusesWhatIsNoSoundFile)
     EXPECT_FALSE(openTcr(makeTcr("").substr(0, 500)));
     EXPECT_FALSE(openTcr("!!8-Bit?!"));
     EXPECT_FALSE(LVWrapTcrStream(nullptr));
-    EXPECT_FALSE(openTcr(makeTcr(std::string(9 * 1024 * 1024, '\xFF')))); // more than a stream can hold
+    EXPECT_FALSE(openTcr(makeTcr(std::string(200'000, '\xFF')))); // of 51 MB
 }
 
 TEST(TcrStream, ReadsARealBook)

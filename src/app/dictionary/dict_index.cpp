@@ -9,6 +9,7 @@ namespace {
 
 constexpr int kSampleStep = 16;
 constexpr size_t kLongestLine = 1023;
+constexpr size_t kMostFound = 5000; // more than anybody looks through, and a damaged index may repeat a word for ever
 
 bool parseEntry(std::string_view line, TinyDictEntry& entry)
 {
@@ -122,7 +123,7 @@ std::vector<TinyDictEntry> TinyDictIndexFile::find(std::string_view word, bool e
     EntryReader reader(*_file, notBefore == _samples.begin() ? 0 : std::prev(notBefore)->linePosition);
 
     std::vector<TinyDictEntry> found;
-    for (TinyDictEntry entry; reader.next(entry);) {
+    for (TinyDictEntry entry; found.size() < kMostFound && reader.next(entry);) {
         const std::string itsKey = keyOf(entry.word);
         if (exact ? itsKey == key : itsKey.starts_with(key))
             found.push_back(entry);

@@ -24,7 +24,7 @@ public:
     explicit TinyDictIndexFile(const LVStreamRef& file);
 
     int count() const { return _count; }
-    // The entries of that very word, or of all that begin with it.
+    // The entries of that very word, or of all that begin with it; the first thousands of them.
     std::vector<TinyDictEntry> find(std::string_view word, bool exact) const;
 
 private:

@@ -1,5 +1,6 @@
 #include "app/dictionary/local_dictionary.h"
 
+#include <algorithm>
 #include <span>
 
 #include "app/dictionary/unwrapped_text.h"
@@ -40,6 +41,7 @@ String8 asMarkup(const String8& article)
 // Of one dictionary. One letter finds megabytes of longer words in a large one, all to be laid out.
 constexpr size_t kEnoughOfTheWord = 64 * 1024;
 constexpr size_t kEnoughOfLongerWords = 16 * 1024;
+constexpr size_t kLeastSize = 16; // even an article without text takes its time
 
 // Empty without entries.
 std::string articlesOf(TinyDictionary& dictionary, std::span<const TinyDictEntry> entries, size_t enoughBytes)
@@ -51,7 +53,7 @@ std::string articlesOf(TinyDictionary& dictionary, std::span<const TinyDictEntry
             break;
         articles.emplace_back(
             dictionary.data.readArticle(entry).value_or(translateUiText("[cannot read article]")).view());
-        size += articles.back().size();
+        size += std::max(articles.back().size(), kLeastSize);
     }
 
     std::string text;

@@ -16,13 +16,14 @@ std::optional<TinyDictionary> TinyDictionary::open(const String32& indexPath, co
 
 TinyDictionaryList openDictionariesIn(const String32& path)
 {
+    constexpr size_t kMostDictionaries = 100; // each keeps two files open, and a program may have 1024 of them
     // The path may also name a file in the folder.
     String32 folder = LVIsExistingDirectory(path) ? path : LVPathDirectoryPart(path, true);
     LVPathAddTrailingDelimiter(folder);
     const LVContainerRef files = LVOpenDirectoryAt(folder);
 
     TinyDictionaryList dictionaries;
-    for (int i = 0; files && i < files->GetItemCount(); ++i) {
+    for (int i = 0; files && i < files->GetItemCount() && dictionaries.size() < kMostDictionaries; ++i) {
         const String32 index = folder + files->GetItemInfo(i)->GetItemName();
         if (!index.endsWithChars(U".index"))
             continue;

@@ -245,7 +245,10 @@ ImportResult importChmBook(const BookImport& book)
     ldomDocumentWriterFilter writer(&book.document);
     JoinedBook joined(book, writer, pages.paths);
     for (size_t i = 0; i < pages.paths.size(); ++i) {
-        ChmPage page(*joined.beginPart(i));
+        LVXMLParserCallback* part = joined.beginPart(i);
+        if (!part) // the book is too large, and has ended
+            break;
+        ChmPage page(*part);
         parseHtml(openPartForParsing(parts, pages.paths[i]), description.encoding, page);
     }
     if (!joined.finish())

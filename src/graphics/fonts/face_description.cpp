@@ -4,7 +4,9 @@
 #include FT_FREETYPE_H
 #include FT_TRUETYPE_TABLES_H
 
+#include <algorithm>
 #include <string_view>
+#include <vector>
 
 #include "core/log.h"
 #include "graphics/fonts/font_weight.h"
@@ -56,6 +58,25 @@ std::string_view widthWord(std::string_view family, std::string_view style)
             return word;
     }
     return {};
+}
+
+bool takeParts(FT_Face face, FT_UInt glyph, int& partsLeft)
+{
+    if (--partsLeft < 0)
+        return false;
+    if (FT_Load_Glyph(face, glyph, FT_LOAD_NO_RECURSE) != 0 || face->glyph->format != FT_GLYPH_FORMAT_COMPOSITE)
+        return true;
+    if (face->glyph->num_subglyphs > FT_UInt(partsLeft))
+        return false;
+    std::vector<FT_UInt> parts; // the next one takes the place of this glyph
+    for (FT_UInt i = 0; i < face->glyph->num_subglyphs; ++i) {
+        FT_Int part = 0, x = 0, y = 0;
+        FT_UInt flags = 0;
+        FT_Matrix matrix;
+        if (FT_Get_SubGlyph_Info(face->glyph, i, &part, &flags, &x, &y, &matrix) == 0)
+            parts.push_back(FT_UInt(part));
+    }
+    return std::ranges::all_of(parts, [&](FT_UInt part) { return takeParts(face, part, partsLeft); });
 }
 
 } // namespace
@@ -112,4 +133,10 @@ bool hasMandatoryChars(FT_FaceRec_* face)
         return true;
     ZRLog::writeDebug("Required char not found in font: %04x", unsigned(' '));
     return false;
+}
+
+bool hasLoadableParts(FT_FaceRec_* face, uint32_t glyph)
+{
+    int partsLeft = 1000; // letters with accents have three or four
+    return takeParts(face, glyph, partsLeft);
 }

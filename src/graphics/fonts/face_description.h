@@ -1,6 +1,8 @@
 // What a font file tells about one of its faces, in the words of the font manager.
 #pragma once
 
+#include <cstdint>
+
 #include "core/text/string_classes.h"
 #include "graphics/fonts/font_family.h"
 
@@ -21,3 +23,7 @@ GenericFontFamily familyFromFace(const FT_FaceRec_* face);
 
 // Whether the current character map has the space, without which no text can be set.
 bool hasMandatoryChars(FT_FaceRec_* face);
+
+// A glyph can be put together of others, and these again: in a font of a few kilobytes to billions of parts, for which
+// loading it takes hours and gigabytes.
+bool hasLoadableParts(FT_FaceRec_* face, uint32_t glyph);

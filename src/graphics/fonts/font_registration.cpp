@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <utility>
 
 #include "core/concurrency.h"
 #include "core/log.h"
@@ -22,6 +23,7 @@ namespace {
 constexpr FT_Long kMaxFaces = 256; // of one file; a book's may claim any number
 constexpr uint32_t kMinDocumentFontSize = 100;
 constexpr uint32_t kMaxDocumentFontSize = 5000000;
+constexpr size_t kMaxDocumentFontBytes = 64 * 1024 * 1024; // of all its fonts, which stay in memory
 
 struct FaceCloser {
     void operator()(FT_Face face) const { FT_Done_Face(face); }
@@ -143,6 +145,18 @@ bool registerFaces(LVFontCache& cache, const std::vector<FontDefinition>& faces)
     return !faces.empty();
 }
 
+size_t bytesInMemory(const LVFontCache& cache, int documentId)
+{
+    size_t bytes = 0;
+    const void* latest = nullptr; // the faces of a file follow each other
+    for (const FontCacheItem& item : cache.registeredFaces()) {
+        const FontBytesRef& data = item.definition.fontData;
+        if (item.definition.documentId == documentId && data && std::exchange(latest, data.get()) != data.get())
+            bytes += data->size();
+    }
+    return bytes;
+}
+
 // The whole file, or nothing.
 FontBytesRef readFontBytes(LVContainer& container, const String32& path)
 {
@@ -232,6 +246,10 @@ bool LVFreeTypeFontManager::RegisterDocumentFont(int documentId, LVContainer* co
     if (!container)
         return false;
     const FontDefinition* known = _cache.findDocumentFontFile(documentId, fileName); // under another name
+    if (!known && bytesInMemory(_cache, documentId) > kMaxDocumentFontBytes) {
+        ZRLog::writeError("The book has too many fonts: %s is left out", fileName.data());
+        return false;
+    }
     const FontFile file{fileName, {}, known ? known->fontData : readFontBytes(*container, path), documentId};
     return file.bytes && registerFaces(_cache, readFaces(_library, file, {face, bold, italic}));
 }

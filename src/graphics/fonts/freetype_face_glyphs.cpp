@@ -13,6 +13,7 @@
 #include "core/log.h"
 #include "core/text/char_case.h"
 #include "core/text/char_classes.h"
+#include "graphics/fonts/face_description.h"
 #include "graphics/fonts/gamma.h"
 #include "graphics/smooth_scaler.h"
 
@@ -357,6 +358,8 @@ bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
 
     const bool isSmallCapital = (glyphIndex & kSmallCapital) && form != GlyphForm::FittedBitmap;
     glyphIndex &= ~kSmallCapital;
+    if (_fontBytes && !hasLoadableParts(_face, glyphIndex)) // a book's font; for installed ones that takes too long
+        return false;
     if (isSmallCapital)
         FT_Set_Pixel_Sizes(_face, 0, FT_UInt(std::max(_size * kSmallCapitalPercent / 100, 1)));
     FT_Error error = FT_Load_Glyph(_face, glyphIndex, flags);

@@ -6,6 +6,8 @@
 
 #include <cstdlib>
 
+#include "graphics/fonts/face_description.h"
+
 int LVFreeTypeFace::fontMetricByIndex(int index, bool wholePixels)
 {
     if (!_face || index < 0 || index >= MathMetricCount)
@@ -25,7 +27,8 @@ int LVFreeTypeFace::layoutMetric(MathMetric metric)
 const FT_Glyph_Metrics_* LVFreeTypeFace::plainGlyphMetrics(Char32 code)
 {
     const uint32_t glyph = FT_Get_Char_Index(_face, code);
-    return glyph && FT_Load_Glyph(_face, glyph, FT_LOAD_DEFAULT) == 0 ? &_face->glyph->metrics : nullptr;
+    const bool isLoaded = glyph && hasLoadableParts(_face, glyph) && FT_Load_Glyph(_face, glyph, FT_LOAD_DEFAULT) == 0;
+    return isLoaded ? &_face->glyph->metrics : nullptr;
 }
 
 // The MATH table is not read. What can't be told from the letters and the scripts' offsets is 0, among it the thickness

@@ -15,6 +15,7 @@ namespace {
 
 // Each scan of a progressive picture goes over all of its pixels, however little data it has.
 constexpr uint64_t kMaxScannedPixels = 1u << 30;
+constexpr int kMaxScans = 64; // three times as many as any program writes
 
 class JpegReader {
 public:
@@ -155,7 +156,8 @@ void JpegReader::limitScans(j_common_ptr state)
 {
     JpegReader& reader = readerOf(state);
     const uint64_t pixels = uint64_t(reader.width()) * uint64_t(reader.height());
-    if (uint64_t(reader._state.input_scan_number) * pixels > kMaxScannedPixels) {
+    const int scan = reader._state.input_scan_number;
+    if (scan > kMaxScans || uint64_t(scan) * pixels > kMaxScannedPixels) {
         ZRLog::writeError("zr_jpeg_error: too many scans for a picture of this size");
         reader._errorExit.leave();
     }

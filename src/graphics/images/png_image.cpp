@@ -41,6 +41,8 @@ private:
     png_uint_32 _width = 0;
     png_uint_32 _height = 0;
     int _passCount = 0;
+    size_t _maxInputOfRow = 0;
+    size_t _inputLeft = SIZE_MAX; // for the call that reads
     bool _isIndexed = false; // samples are places in the table: many times faster than the library's way to colours
     std::array<Color32, 256> _colorTable = {};
     PixelArray<Color32> _pixels; // of one row
@@ -96,6 +98,10 @@ bool PngReader::start()
         }
         _passCount = png_set_interlace_handling(_png);
         png_read_update_info(_png, _info);
+        // With the last row the library unpacks whatever else there is, which may be gigabytes.
+        constexpr size_t kMaxOverhead = 16; // of tiny chunks
+        constexpr size_t kReadAhead = 8192;
+        _maxInputOfRow = kMaxOverhead * png_get_rowbytes(_png, _info) + kReadAhead;
     });
 }
 
@@ -126,6 +132,7 @@ void PngReader::readColorTable()
 
 bool PngReader::readRow(uint8_t* samples)
 {
+    _inputLeft = _maxInputOfRow;
     return _errorExit.attempt([this, samples] { png_read_row(_png, samples, nullptr); });
 }
 
@@ -153,8 +160,9 @@ void PngReader::logWarning(png_structp, png_const_charp message)
 void PngReader::readBytes(png_structp png, png_bytep bytes, size_t count)
 {
     PngReader& reader = *static_cast<PngReader*>(png_get_io_ptr(png));
-    if (reader._stream.ReadFully(bytes, uint32_t(count)) != count)
+    if (count > reader._inputLeft || reader._stream.ReadFully(bytes, uint32_t(count)) != count)
         reader._errorExit.leave();
+    reader._inputLeft -= count;
 }
 
 // -- rows -------------------------------------------------------------------------------------------------------------

@@ -127,7 +127,7 @@ void drawNodeBackgroundImage(ldomNode* node, const StyleRecord& style, LVDrawBuf
     }
 
     ImageSourceRef image = node->document()->imageSourceByRef(utf8String8ToString32(style.backgroundImage));
-    if (!image || image->imageWidth() <= 0 || image->imageHeight() <= 0)
+    if (!image || image->imageWidth() <= 0 || image->imageHeight() <= 0 || !node->document()->mayDecode(*image))
         return;
 
     const TileSize natural = {image->imageWidth(), image->imageHeight()};

@@ -15,7 +15,8 @@ namespace {
 constexpr int kSampleLength = 8191;
 constexpr int kDeclarationLength = 255;
 constexpr int kMaxBytesPerChar = 4;
-constexpr size_t kMaxPieceLength = 8192; // a longer text is sent in pieces
+constexpr size_t kMaxPieceLength = 8192;            // a longer text is sent in pieces
+constexpr size_t kMaxValueLength = 8 * 1024 * 1024; // of an attribute: a picture of six megabytes; the rest is left out
 
 constexpr std::u32string_view kFictionBookTag = U"<FictionBook";
 constexpr std::u32string_view kXhtmlTag = U"<html xmlns=\"http://www.w3.org/1999/xhtml\"";
@@ -304,7 +305,7 @@ void LVXMLParser::readAttributeValue()
         const Char32* end = start;
         while (!isEnd(*end)) // as the 0 behind the last character does
             ++end;
-        _value.append(start, end);
+        _value.append(start, std::min(size_t(end - start), kMaxValueLength - _value.size()));
         _charPos = int(end - _chars);
         if (_charPos < _charCount)
             break;

@@ -16,6 +16,7 @@
 namespace {
 
 constexpr int kLightestBold = 600;
+constexpr int kMaxFonts = 512; // more than any book brings; each is loaded before the text is styled
 
 struct FontFace {
     String8 family;
@@ -103,7 +104,7 @@ FontFace readFontFace(const Char8*& cursor)
 void addFont(const String32& url, const FontFace& face, DocumentFontList& fonts)
 {
     const auto isListed = [&](const DocumentFontEntry& font) { return font.url == url && font.face == face.family; };
-    if (std::ranges::none_of(fonts, isListed))
+    if (fonts.count() < kMaxFonts && std::ranges::none_of(fonts, isListed))
         fonts.addOrUpdate(url, face.family, face.isBold(), face.italic);
 }
 

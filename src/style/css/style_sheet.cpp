@@ -148,8 +148,14 @@ void DocStyleSheet::findMatchingRules(ElementSurroundings& surroundings, std::ve
         return std::ranges::all_of(needs.ancestors,
                                    [&](uint16_t slot) { return !slot || _memory->ancestors.holds(slot); });
     };
+    uint64_t checkCount = 0;
+    uint64_t readCount = 0;
     const auto tryRule = [&](const SelectorNeeds& needs, const MatchedRule& rule) {
-        if (surroundings.mayMeet(needs) && hasAncestors(needs) && rule.selector->check(element, _memory->searches))
+        if (!surroundings.mayMeet(needs) || !hasAncestors(needs))
+            return;
+        ++checkCount;
+        readCount += needs.attributes != 0;
+        if (rule.selector->check(element, _memory->searches))
             matches.push_back(rule);
     };
 
@@ -163,7 +169,24 @@ void DocStyleSheet::findMatchingRules(ElementSurroundings& surroundings, std::ve
     } else {
         visitSelectors(surroundings, tryRule);
         std::ranges::sort(matches, {}, &MatchedRule::orderKey);
+        noteMatchingCost(element, checkCount, readCount);
     }
+}
+
+// A check reads the attributes that it asks for anew.
+void DocStyleSheet::noteMatchingCost(const ldomNode& element, uint64_t checkCount, uint64_t readCount) const
+{
+    constexpr size_t kFiledPerUnit = 4;
+    constexpr int kUnitsOfCheck = 2;
+    constexpr int kCharsPerUnit = 8;
+    const size_t filedCount = countUnderKeys();
+    if (filedCount <= kMaxSelectorsOfList)
+        return;
+    int attributeLength = 0;
+    for (const ldomAttributeEntry& attribute : element.attributeEntries())
+        attributeLength += element.attributeValue(attribute.nameId).length();
+    _matchingCost +=
+        filedCount / kFiledPerUnit + checkCount * kUnitsOfCheck + readCount * uint64_t(attributeLength / kCharsPerUnit);
 }
 
 // Sets _keys.

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "core/text/string_classes.h"
@@ -50,6 +51,8 @@ public:
     void findMatchingRules(ldomNode* element, std::vector<MatchedRule>& matches) const;            // replaces `matches`
     void findMatchingRules(ElementSurroundings& element, std::vector<MatchedRule>& matches) const; // for several sheets
     void forgetTree(); // before elements are styled that may have changed since
+    // The work since the last call on elements that very many selectors were tried on; a unit is a few nanoseconds.
+    uint64_t takeMatchingCost() const { return std::exchange(_matchingCost, 0); }
     static void applyRules(const std::vector<MatchedRule>& matches, ldomNode* element, StyleRecord& style);
 
     bool isEmpty() const { return _ruleSets.empty(); }
@@ -65,6 +68,7 @@ private:
     void noteChangedRules();
     void collectKeys(const ldomNode& element) const;
     size_t countUnderKeys() const; // selectors
+    void noteMatchingCost(const ldomNode& element, uint64_t checkCount, uint64_t readCount) const;
     const Candidates* candidatesFor(ElementSurroundings& surroundings) const;
     void collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const;
     template <class Visitor>
@@ -79,4 +83,5 @@ private:
     mutable std::vector<uint32_t> _keys;               // of the element being matched; kept for its memory
     mutable std::vector<Candidates> _recentCandidates; // by a hash of their keys; empty after a change of the rules
     mutable size_t _recentSelectorCount = 0;           // in all of them
+    mutable uint64_t _matchingCost = 0;
 };

@@ -1,8 +1,6 @@
 #include "style/language/text_language.h"
 
-#include <algorithm>
-#include <memory>
-#include <vector>
+#include <map>
 
 #include "core/log.h"
 #include "core/text/char_classes.h"
@@ -15,6 +13,9 @@
 
 namespace {
 
+// Only a book that invents them names more; those then count as the main one.
+constexpr size_t kMaxLanguages = 1000;
+
 struct LanguageSettings {
     String32 mainLanguage = U"en";
     bool embeddedLanguages = false;
@@ -24,7 +25,7 @@ struct LanguageSettings {
 };
 
 LanguageSettings settings;
-std::vector<std::unique_ptr<TextLanguageConfig>> configs; // the one asked for last comes first
+std::map<String32, TextLanguageConfig> configs; // by their tags
 
 String32 joined(Char32 first, Char32 second)
 {
@@ -41,11 +42,10 @@ String32 standardTag(const String32& tag)
 
 TextLanguageConfig* findOrMakeConfig(const String32& tag)
 {
-    auto found = std::ranges::find_if(configs, [&](const auto& config) { return config->tag() == tag; });
-    if (found == configs.end())
-        found = configs.insert(found, std::make_unique<TextLanguageConfig>(tag));
-    std::rotate(configs.begin(), found, found + 1);
-    return configs.front().get();
+    if (const auto known = configs.find(tag); known != configs.end())
+        return &known->second;
+    const String32& served = configs.size() < kMaxLanguages ? tag : settings.mainLanguage;
+    return &configs.try_emplace(served, served).first->second;
 }
 
 // The node itself or the nearest one above it that names a language; null when only the main language counts.
@@ -210,14 +210,14 @@ uint32_t TextLanguageManager::settingsHash()
 
 void TextLanguageManager::resetQuoteNesting()
 {
-    for (const auto& config : configs)
-        config->_quoteNesting = 0;
+    for (auto& [tag, config] : configs)
+        config._quoteNesting = 0;
 }
 
 void TextLanguageManager::forgetHyphMethods()
 {
-    for (const auto& config : configs)
-        config->_hyphMethod = nullptr;
+    for (auto& [tag, config] : configs)
+        config._hyphMethod = nullptr;
 }
 
 void TextLanguageManager::clearConfigs()

@@ -30,6 +30,7 @@ void LVDocView::drawScreenTo(LVDrawBuf& buffer, int y, int pageIndex, bool resiz
     paintBackground(buffer);
     if (!_document || !_document->rootElement() || !_mainFont || !_header.hasFont())
         return;
+    _document->beginScreen();
     if (isPageMode())
         drawPages(buffer, pageIndex == ScreenKey::kNone ? _pages.pageIndexAtY(y) : pageIndex);
     else

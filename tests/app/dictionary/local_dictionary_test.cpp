@@ -199,6 +199,23 @@ TEST(LocalDictionary, OneLetterDoesNotBringUpAllOfALargeOne)
     EXPECT_LT(text.length(), 300'000);
 }
 
+TEST(LocalDictionary, AWordWithoutEndAndAFolderWithoutEndAreCut)
+{
+    const TemporaryDirectory folder;
+    std::string index;
+    for (int i = 0; i < 100'000; ++i)
+        index += "a\tA\tA\n"; // without text
+    writeFile(folder.file("endless.index"), index);
+    writeFile(folder.file("endless.dict"), "x");
+    EXPECT_LT(ZRTinyDict(text32(folder.path())).translate("a").length(), 500'000);
+
+    for (int i = 0; i < 300; ++i) { // each keeps two files open
+        writeFile(folder.file(std::to_string(i) + ".index"), "a\tA\tB\n");
+        writeFile(folder.file(std::to_string(i) + ".dict"), "x");
+    }
+    EXPECT_EQ(openDictionariesIn(text32(folder.path())).size(), 100u);
+}
+
 TEST(LocalDictionary, FindsAndReadsEveryArticleOfARealOne)
 {
     SKIP_WITHOUT_SHARED_FILES();

@@ -5,6 +5,7 @@
 #include "dom/build/html_filter.h"
 #include "stream/directory_container.h"
 #include "stream/parser/html_parser.h"
+#include "stream/parser/xml_parser.h"
 #include "style/css/style_sheet.h"
 #include "support/parsed_document.h"
 #include "support/styled_document.h"
@@ -58,6 +59,29 @@ TEST(StyledBuilding, ThePartsOfABookKeepTheirStylesToThemselves)
 {
     expectStylesToStayInTheirPart<ldomDocumentWriter>();
     expectStylesToStayInTheirPart<ldomDocumentWriterFilter>();
+}
+
+TEST(StyledBuilding, EndsABookWhoseStylesTakeTooLong)
+{
+    const std::string tooLarge = "This book is too large: the rest is left out";
+    const auto textWith = [](int ruleCount, const std::string& paragraphs, uint32_t budget) {
+        std::string rules;
+        for (int i = 0; i < ruleCount; ++i)
+            rules += "p { margin: 0 }";
+        const StyledDocument book("<hr/>", rules);
+        ldomDocumentWriter writer(&book.document());
+        writer.budget().take(BookBudget::kBytes - budget);
+        LVXMLParser(streamOf("<body>" + paragraphs + "</body>"), &writer, true, false).parseDocument();
+        return utf8(book->rootElement()->textContent());
+    };
+    std::string paragraphs;
+    for (int i = 0; i < 1000; ++i)
+        paragraphs += "<p>x</p>";
+    const std::string text = textWith(1000, paragraphs, 500'000);
+    EXPECT_TRUE(text.ends_with("xxx" + tooLarge)) << text;
+
+    // A picture within an attribute that no selector asks for takes no time.
+    EXPECT_EQ(textWith(200, "<p title='" + std::string(100'000, 'x') + "'>x</p>", 1'500'000), "x");
 }
 
 TEST(StyledBuilding, GeneratedContentStandsAtBothEnds)

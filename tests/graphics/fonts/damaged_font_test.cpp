@@ -86,6 +86,34 @@ TEST(DamagedFont, DrawsNoGiantGlyphs)
     }
 }
 
+// Each glyph is put together of the next one, twice.
+TEST(DamagedFont, LoadsNoGlyphOfABillionParts)
+{
+    constexpr int kGlyphs = 32;
+    std::string glyphs, places;
+    for (int glyph = 0; glyph < kGlyphs; ++glyph) {
+        constexpr int kOffsetsInBytes = 0x2, kMoreParts = 0x20;
+        places += numberBytes(2, {int64_t(glyphs.size()) / 2});
+        if (glyph > 0 && glyph < kGlyphs - 1)
+            glyphs += numberBytes(
+                2, {-1, 0, 0, 1000, 1000, kOffsetsInBytes | kMoreParts, glyph + 1, 0, kOffsetsInBytes, glyph + 1, 0});
+    }
+    places += numberBytes(2, {int64_t(glyphs.size()) / 2, int64_t(glyphs.size()) / 2});
+
+    SfntTables tables = basicTables();
+    tables["cmap"] = numberBytes(2, {0, 1, 3, kUnicodeMap}) + numberBytes(4, {12}) + numberBytes(2, {12, 0}) +
+                     numberBytes(4, {28, 0, 1, 'A', 'A', 1});
+    tables["glyf"] = glyphs;
+    tables["loca"] = places;
+    tables["maxp"] = numberBytes(4, {0x00010000}) + numberBytes(2, {kGlyphs, 3, 1, 3, 1, 1, 0, 0, 0, 0, 0, 0, 2, 32});
+    const std::string bytes = sfntFile(tables);
+    FakeFontManager manager;
+    auto font = manager.newFont();
+    ASSERT_TRUE(font->loadFaceFromMemory(FontBytesRef(new std::vector<uint8_t>(bytes.begin(), bytes.end())), "a.ttf",
+                                         {.size = 30}));
+    EXPECT_FALSE(font->renderGlyph('A', 0, 0));
+}
+
 TEST(DamagedFont, LacksTheGlyphsOfACardThatIsPulledOut)
 {
     const TemporaryDirectory folder;

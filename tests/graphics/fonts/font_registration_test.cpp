@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <fstream>
 #include <iterator>
 #include <string>
@@ -219,4 +220,22 @@ TEST_F(FontRegistration, ReadsDocumentFontsOfSensibleSize)
     EXPECT_FALSE(manager.RegisterDocumentFont(kDocument, book.get(), U"damaged.ttf", "D", false, false));
     EXPECT_EQ(log.lines().size(), 1u);
     EXPECT_EQ(manager.registeredFontCount(), 2);
+}
+
+TEST_F(FontRegistration, KeepsNoGigabyteOfADocumentsFonts)
+{
+    std::string font = contentOf(systemFont("DejaVuSerif.ttf"));
+    font.resize(5000000);
+    writeFile(folder.file("0.ttf"), font);
+    for (int i = 1; i < 50; ++i)
+        std::filesystem::create_symlink("0.ttf", folder.file(std::to_string(i) + ".ttf"));
+    const LVContainerRef book = LVOpenDirectoryAtUtf8(folder.path().c_str());
+    int registered = 0;
+    for (int i = 0; i < 50; ++i) {
+        const std::string number = std::to_string(i);
+        registered +=
+            manager.RegisterDocumentFont(kDocument, book.get(), text32(number + ".ttf"), number.c_str(), false, false);
+    }
+    EXPECT_GE(registered, 10);
+    EXPECT_LT(registered, 20);
 }

@@ -161,21 +161,23 @@ TEST(JpegImage, RefusesSizesNoBookNeeds)
     EXPECT_TRUE(sourceOf(withSize(small, 8000, 8000))->decodeTo(nullptr));
 }
 
-TEST(JpegImage, RefusesAThousandScansOfALargePicture)
+TEST(JpegImage, RefusesAThousandScans)
 {
-    const std::string small = withSize(makeJpeg(8, 8, JCS_GRAYSCALE, {0}, {0}, true), 1500, 1500);
+    const std::string small = makeJpeg(8, 8, JCS_GRAYSCALE, {0}, {0}, true);
     const size_t firstScan = small.find("\xFF\xDA");
     const std::string scan = small.substr(firstScan, small.find('\xFF', firstScan + 1) - firstScan);
-    const auto withScans = [&](int count) {
+    const auto withScans = [&](int count, int side) {
         std::string jpeg = small.substr(0, firstScan);
         for (int i = 0; i < count; ++i)
             jpeg += scan;
-        return jpeg + "\xFF\xD9";
+        return withSize(jpeg + "\xFF\xD9", side, side);
     };
-    const RecordingLog log;
-    EXPECT_TRUE(DecodedImage(sourceOf(withScans(20))).succeeded);
-    EXPECT_FALSE(DecodedImage(sourceOf(withScans(1000))).succeeded);
-    EXPECT_TRUE(log.has("ERROR zr_jpeg_error: too many scans for a picture of this size"));
+    for (const int side : {8, 1500}) {
+        const RecordingLog log;
+        EXPECT_TRUE(DecodedImage(sourceOf(withScans(20, side))).succeeded);
+        EXPECT_FALSE(DecodedImage(sourceOf(withScans(1000, side))).succeeded);
+        EXPECT_TRUE(log.has("ERROR zr_jpeg_error: too many scans for a picture of this size"));
+    }
 }
 
 } // namespace

@@ -136,6 +136,29 @@ TEST(PngImage, ACutFileGivesItsFirstRowsAndFails)
     EXPECT_TRUE(DecodedImage(sourceOf(whole.substr(0, whole.size() - 12))).succeeded);
 }
 
+TEST(PngImage, UnpacksNoMegabytesBehindTheLastRow)
+{
+    for (const size_t unpackedSize : {100'000u, 64'000'000u}) {
+        const std::string unpacked(unpackedSize, 0);
+        std::string data(compressBound(unpackedSize), 0);
+        uLongf size = data.size();
+        compress(reinterpret_cast<Bytef*>(data.data()), &size, reinterpret_cast<const Bytef*>(unpacked.data()),
+                 unpackedSize);
+        std::string bytes;
+        const auto putNumber = [&bytes](uint32_t number) {
+            for (int shift = 24; shift >= 0; shift -= 8)
+                bytes += char(number >> shift);
+        };
+        const std::string png = makePng(8, 8, PNG_COLOR_TYPE_GRAY, {std::string(8, 0)});
+        const std::string chunk = "IDAT" + data.substr(0, size);
+        bytes = png.substr(0, 33); // with the header
+        putNumber(uint32_t(size));
+        bytes += chunk;
+        putNumber(uint32_t(crc32(0, reinterpret_cast<const Bytef*>(chunk.data()), uInt(chunk.size()))));
+        EXPECT_EQ(DecodedImage(sourceOf(bytes)).succeeded, unpackedSize == 100'000u);
+    }
+}
+
 TEST(PngImage, RefusesSizesNoBookNeeds)
 {
     std::string bytes = makePng(1, 8, PNG_COLOR_TYPE_GRAY, {bytesOf({0})});

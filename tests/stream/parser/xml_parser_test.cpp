@@ -112,6 +112,14 @@ TEST(XmlParserTest, SendsLongTextsInPieces)
     }
 }
 
+TEST(XmlParserTest, KeepsNoEndlessAttribute)
+{
+    constexpr size_t kLimit = 8 * 1024 * 1024;
+    const std::string events = parse("<a b='" + std::string(kLimit + 100000, 'x') + "'>y</a>");
+    EXPECT_LT(events.size(), kLimit + 100);
+    EXPECT_NE(events.find('y'), std::string::npos);
+}
+
 TEST(XmlParserTest, NeverCutsAReference)
 {
     for (size_t length = 8192 - 10; length <= 8192; ++length) {

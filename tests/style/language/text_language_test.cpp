@@ -76,3 +76,15 @@ TEST(TextLanguage, LangAttributesCountOnlyWhenEnabled)
     EXPECT_EQ(TextLanguageManager::getConfigForNode(document->elementById(U"b")), main);
     TextLanguageManager::setEmbeddedLanguagesEnabled(false);
 }
+
+TEST(TextLanguage, ABookThatInventsLanguagesGetsTheMainOne)
+{
+    TextLanguageManager::setEmbeddedLanguagesEnabled(true);
+    for (int i = 0; i < 2000; ++i)
+        TextLanguageManager::getConfigForLang(U"x" + String32::fromInt(i));
+    TextLanguageConfig* main = TextLanguageManager::getMainConfig();
+    EXPECT_NE(TextLanguageManager::getConfigForLang(U"x1"), main);
+    EXPECT_EQ(TextLanguageManager::getConfigForLang(U"x1999"), main);
+    TextLanguageManager::clearConfigs();
+    TextLanguageManager::setEmbeddedLanguagesEnabled(false);
+}
