@@ -6,6 +6,7 @@
 #include <fstream>
 #include <sstream>
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 #include "support/recording_log.h"
@@ -129,6 +130,16 @@ TEST(FileStream, OpensNothingButFilesAndNeverWaits)
         for (const StreamOpenMode mode : {OpenRead, OpenAppend})
             EXPECT_TRUE(openFile(path, mode).isNull()) << path;
     }
+}
+
+TEST(FileStream, OpensAFileDatedBeyond2038)
+{
+    const TemporaryDirectory folder;
+    writeFile(folder.file("book"), "x");
+    constexpr timespec kYear2100{4'102'444'800, 0};
+    const timespec dates[] = {kYear2100, kYear2100};
+    ASSERT_EQ(utimensat(AT_FDCWD, folder.file("book").c_str(), dates, 0), 0);
+    EXPECT_FALSE(openFile(folder.file("book"), OpenRead).isNull());
 }
 
 TEST(FileStream, CountsTheReadsThatTheDeviceRefused)
