@@ -5,7 +5,6 @@
 #include "app/command_names.h"
 #include "app/commands.h"
 #include "app/dialogs/cite_window.h"
-#include "app/messages.h"
 #include "core/log.h"
 #include "core/setting_keys.h"
 #include "view/doc_view.h"
@@ -124,8 +123,6 @@ void V3DocViewWin::openRecentBook(int index)
         saveHistory();
 
     // A file that has gone leaves the book open. One that is damaged has closed it by the time that shows.
-    if (loadDocument(wanted) || _docview->hasOpenDocument() || current.isEmpty())
-        return;
-    showMessage(ICON_WARNING, "@Cant_open_file");
-    loadDocument(current);
+    if (!loadDocument(wanted) && !_docview->hasOpenDocument() && !current.isEmpty())
+        loadDocument(current);
 }

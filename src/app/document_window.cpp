@@ -125,6 +125,7 @@ bool V3DocViewWin::loadDocument(const String32& path)
         ZRLog::writeError("V3DocViewWin::loadDocument( %s ) - failed!", string32ToUtf8(path).data());
         return false;
     }
+    _hasOpenedBook = true;
     _docview->restorePosition();
     return true;
 }
@@ -165,11 +166,13 @@ void V3DocViewWin::OnLoadFileProgress(int percent)
     reportProgress(gaugeBetween(kGaugeAtLoadStart, kGaugeAtLayoutStart, percent));
 }
 
-// Whoever asked for the book tells that it didn't open.
+// Of the book that the reader starts with, the program tells at its end.
 void V3DocViewWin::OnLoadFileFailed(const String32& reason)
 {
     if (!(reason == kCannotOpenDocument))
         showMessage(ICON_WARNING, string32ToUtf8(reason).data());
+    else if (_hasOpenedBook)
+        showMessage(ICON_WARNING, "@Cant_open_file");
 }
 
 void V3DocViewWin::OnLoadFileCutShort()

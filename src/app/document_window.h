@@ -107,6 +107,7 @@ private:
     bool _historySaveFailed = false;
     bool _notesExportFailed = false;
     bool _placeIsLost = false; // of a book that could not be read to its end
+    bool _hasOpenedBook = false;
     time_t _loadStartTime = 0;
 };
 

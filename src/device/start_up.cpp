@@ -76,10 +76,10 @@ bool useFirstOf(std::initializer_list<String32> paths, Use use)
 
 // -- language and fonts -----------------------------------------------------------------------------------------------
 
-void installTranslation(const String8& language)
+bool installTranslation(const String8& language)
 {
     if (language.isEmpty())
-        return;
+        return false;
     ZRLog::writeInfo("Current language is %s, looking for translation file", language.data());
     const String8 name = String8("i18n/") + language + ".mo";
     auto translator = std::make_unique<ZRMoFileTranslator>();
@@ -88,10 +88,11 @@ void installTranslation(const String8& language)
     };
     if (!useFirstOf({cardPath(name.data()), installedPath(name.data())}, open)) {
         ZRLog::writeInfo("translation file %s.mo not found", language.data());
-        return;
+        return false;
     }
     ZRLog::writeInfo("translation file %s.mo found", language.data());
     ZRI18NTranslator::installMain(translator.release());
+    return true;
 }
 
 bool useManual(V3DocViewWin& window, const String8& language)
@@ -367,7 +368,8 @@ bool InitDoc(const char* programPath, const char* bookPath)
 
     fputs("[zrq-fw6-r5] InitDoc: global configuration\n", stderr);
     const auto* globals = new ZRQuorvelGlobals(bookPath);
-    installTranslation(globals->language());
+    if (!installTranslation(globals->language()))
+        installTranslation("en"); // the texts in the code are only its keys
     setUpUpdates();
 
     const String32 book = globals->bookPath();

@@ -373,6 +373,26 @@ TEST_F(BookWindow, TheBookThatIsSwitchedToGetsItsOwnProgressMarkers)
     EXPECT_EQ(markerCount(), markers + 1);
 }
 
+TEST_F(BookWindow, ABookThatDoesNotOpenIsToldAndThePageStays)
+{
+    const Texts told = {"message 3|Lorivanter|Cannot open the file"};
+    const std::string folder = "/mnt/ext1/system/config/zrq/keymaps/";
+    device.write(folder + "keydefs.ini", "LONG=1\n");
+    device.write(folder + "keymaps.ini", "[main]\n12=227\n");
+    run("");
+    std::filesystem::remove(device.path(kBook));
+    device.write("/mnt/ext1/Books/damaged.epub", "PK\3\4");
+    book = device.write("/mnt/ext1/Books/b.html", bookText("damaged.epub"));
+
+    const ReaderRun recent = run("tap 950 700\n key 12\n" + std::string(kTellPage));
+    EXPECT_EQ(recent.lines("message"), told);
+    EXPECT_EQ(pagesTold(recent), Pages({2}));
+
+    const ReaderRun linked = run("tap 100 700\n tap" + std::string(kFirstWord) + "key 158\n" + kTellPage);
+    EXPECT_EQ(linked.lines("message"), told);
+    EXPECT_EQ(pagesTold(linked), Pages({1}));
+}
+
 // -- the cache --------------------------------------------------------------------------------------------------------
 
 TEST_F(BookWindow, ClearingTheCacheSparesTheOpenBookAndKeptFiles)

@@ -165,16 +165,18 @@ TEST_F(ReaderShell, RefusesAnotherDevice)
     }
 }
 
-TEST_F(ReaderShell, HasTheEnglishManualInALanguageThatItDoesNotKnow)
+TEST_F(ReaderShell, IsEnglishInALanguageThatItDoesNotKnow)
 {
     device.write("/mnt/ext1/system/config/zrq/keymaps/keydefs.ini", "LONG=1\n");
-    device.write("/mnt/ext1/system/config/zrq/keymaps/keymaps.ini",
-                 "[main]\n12=" + std::to_string(ACMD_SHOW_MANUAL) + "\n");
-    const ReaderRun english = run("key 12\n shot help");
-    device.write(kDeviceConfig, "language=" + std::string(2000, 'x') + "\n");
-    const ReaderRun unknown = run("key 12\n shot help");
-    ASSERT_TRUE(unknown.succeeded());
-    EXPECT_EQ(unknown.shot("help"), english.shot("help"));
+    for (const int command : {ACMD_SHOW_MANUAL, ACMD_MAIN_MENU}) {
+        device.write("/mnt/ext1/system/config/zrq/keymaps/keymaps.ini", "[main]\n12=" + std::to_string(command) + "\n");
+        device.write(kDeviceConfig, "language=en\n");
+        const ReaderRun english = run("key 12\n shot texts");
+        device.write(kDeviceConfig, "language=" + std::string(2000, 'x') + "\n");
+        const ReaderRun unknown = run("key 12\n shot texts");
+        ASSERT_TRUE(unknown.succeeded());
+        EXPECT_EQ(unknown.shot("texts"), english.shot("texts")) << command;
+    }
 }
 
 TEST_F(ReaderShell, PrefersTheBooksOwnSettingsAndSavesThere)

@@ -74,7 +74,7 @@ void ZRNumberEditDialog::appendDigit(int digit)
 
 void ZRNumberEditDialog::confirm()
 {
-    if (const int number = _digits.toInt(); number >= _minimum && number <= _maximum)
+    if (const int number = _digits.toInt(); hasDigits() && number >= _minimum && number <= _maximum)
         _wm->postCommand(_command, number);
     close();
 }

@@ -116,6 +116,10 @@ TEST_F(Dialogs, ANumberNeverPassesTheMaximumAndIsPostedOnlyWithinItsRange)
     EXPECT_EQ(pageAfter("12", 1), 1);
     EXPECT_EQ(pageAfter("0", 0), 5);
     EXPECT_EQ(pageAfter("", 0), 5);
+
+    command(ACMD_GO_PERCENT_DIALOG); // where 0 would be the start of the book
+    command(ACMD_DLG_OK);
+    EXPECT_EQ(view().currentPageIndex() + 1, 5);
 }
 
 TEST_F(Dialogs, TheContentsOpenAtTheCurrentChapterAndTakeAPageNumber)
