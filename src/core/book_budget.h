@@ -1,5 +1,5 @@
-// What one book may unpack and hold. A small file can grow without end when it is unpacked: where this is used up, the
-// book ends. The largest known one, of 11 MB packed, takes two fifths of it.
+// What one book may unpack and hold, and how long its styles may be searched for. A small file can grow without end:
+// where this is used up, the book ends. The largest known one, of 11 MB packed, takes two fifths of it.
 #pragma once
 
 #include <cstdint>

@@ -146,6 +146,8 @@ private:
     };
     // Loads a glyph into the face's slot, hinted, emboldened and slanted as this font wants it; false when it can't be.
     bool loadGlyph(uint32_t glyphIndex, GlyphForm form);
+    // False for a glyph that would take hours.
+    bool isLoadable(uint32_t glyphIndex) const;
     void synthesizeStyle(); // of the outline in the slot
     struct MeasuredGlyph {
         uint32_t index = 0; // 0: nothing measured

@@ -346,6 +346,12 @@ bool LVFreeTypeFace::lookupGlyph(int kind, Char32 code, int& value, Char32 defau
 
 // -- loading and rendering --------------------------------------------------------------------------------------------
 
+// Only the fonts of books are checked, since that loads each glyph once more.
+bool LVFreeTypeFace::isLoadable(uint32_t glyphIndex) const
+{
+    return !_fontBytes || hasLoadableParts(_face, glyphIndex);
+}
+
 bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
 {
     const RenderTarget target = _monochrome                       ? kMonoTarget
@@ -358,7 +364,7 @@ bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
 
     const bool isSmallCapital = (glyphIndex & kSmallCapital) && form != GlyphForm::FittedBitmap;
     glyphIndex &= ~kSmallCapital;
-    if (_fontBytes && !hasLoadableParts(_face, glyphIndex)) // a book's font; for installed ones that takes too long
+    if (!isLoadable(glyphIndex))
         return false;
     if (isSmallCapital)
         FT_Set_Pixel_Sizes(_face, 0, FT_UInt(std::max(_size * kSmallCapitalPercent / 100, 1)));

@@ -6,8 +6,6 @@
 
 #include <cstdlib>
 
-#include "graphics/fonts/face_description.h"
-
 int LVFreeTypeFace::fontMetricByIndex(int index, bool wholePixels)
 {
     if (!_face || index < 0 || index >= MathMetricCount)
@@ -27,7 +25,7 @@ int LVFreeTypeFace::layoutMetric(MathMetric metric)
 const FT_Glyph_Metrics_* LVFreeTypeFace::plainGlyphMetrics(Char32 code)
 {
     const uint32_t glyph = FT_Get_Char_Index(_face, code);
-    const bool isLoaded = glyph && hasLoadableParts(_face, glyph) && FT_Load_Glyph(_face, glyph, FT_LOAD_DEFAULT) == 0;
+    const bool isLoaded = glyph && isLoadable(glyph) && FT_Load_Glyph(_face, glyph, FT_LOAD_DEFAULT) == 0;
     return isLoaded ? &_face->glyph->metrics : nullptr;
 }
 
