@@ -158,7 +158,7 @@ bool Box::cancel()
     return true;
 }
 
-Box& openBox(Box box)
+Box& openBox(Box&& box)
 {
     Box& opened = boxes.emplace_back(std::move(box));
     opened.layOut();

@@ -81,7 +81,7 @@ private:
     std::vector<std::string> _textLines;
 };
 
-Box& openBox(Box box);
+Box& openBox(Box&& box);
 void closeBox(const Box& box);
 void closeAllBoxes();
 Box* topBox();

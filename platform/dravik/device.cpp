@@ -12,44 +12,50 @@ using namespace dravik;
 
 namespace {
 
-constexpr std::pair<std::string_view, const char*> kTexts[] = {
-    {"@Bookmarks", "Bookmarks"},
-    {"@Cant_open_file", "Cannot open the file"},
-    {"@Contents", "Contents"},
-    {"@Dic_error", "Cannot open the dictionary"},
-    {"@Dic_not_installed", "No dictionary is installed"},
-    {"@Dictionary", "Dictionary"},
-    {"@Exit", "Exit"},
-    {"@Goto_page", "Go to page"},
-    {"@Is_ext_link", "This link leads out of the book"},
-    {"@Menu", "Menu"},
-    {"@No_contents", "This book has no table of contents"},
-    {"@No_more_matches", "No more matches"},
-    {"@Page", "Page"},
-    {"@Rotate", "Rotate"},
-    {"@Search", "Search"},
-    {"@Settings", "Settings"},
-    {"@Word_not_found", "Word not found"},
-    {"@KA_menu", "Quick menu"},
-    {"@KA_mp3o", "Open the player"},
-    {"@KA_mp3p", "Play or pause"},
-    {"@KA_rtte", "Rotate"},
-    {"@KA_volp", "Volume"},
-    {"@Key_back", "Back"},
-    {"@Key_delete", "Delete"},
-    {"@Key_down", "Down"},
-    {"@Key_left", "Left"},
-    {"@Key_minus", "Minus"},
-    {"@Key_music", "Music"},
-    {"@Key_next", "Next"},
-    {"@Key_next2", "Next 2"},
-    {"@Key_ok", "OK"},
-    {"@Key_plus", "Plus"},
-    {"@Key_power", "Power"},
-    {"@Key_prev", "Previous"},
-    {"@Key_prev2", "Previous 2"},
-    {"@Key_right", "Right"},
-    {"@Key_up", "Up"},
+struct Text {
+    std::string_view key;
+    const char* english;
+    const char* russian;
+};
+
+constexpr Text kTexts[] = {
+    {"@Bookmarks", "Bookmarks", "Закладки"},
+    {"@Cant_open_file", "Cannot open the file", "Не удалось открыть файл"},
+    {"@Contents", "Contents", "Оглавление"},
+    {"@Dic_error", "Cannot open the dictionary", "Не удалось открыть словарь"},
+    {"@Dic_not_installed", "No dictionary is installed", "Словари не установлены"},
+    {"@Dictionary", "Dictionary", "Словарь"},
+    {"@Exit", "Exit", "Выход"},
+    {"@Goto_page", "Go to page", "Перейти на страницу"},
+    {"@Is_ext_link", "This link leads out of the book", "Ссылка ведёт за пределы книги"},
+    {"@Menu", "Menu", "Меню"},
+    {"@No_contents", "This book has no table of contents", "В этой книге нет оглавления"},
+    {"@No_more_matches", "No more matches", "Больше совпадений нет"},
+    {"@Page", "Page", "Страница"},
+    {"@Rotate", "Rotate", "Поворот"},
+    {"@Search", "Search", "Поиск"},
+    {"@Settings", "Settings", "Настройки"},
+    {"@Word_not_found", "Word not found", "Слово не найдено"},
+    {"@KA_menu", "Quick menu", "Быстрое меню"},
+    {"@KA_mp3o", "Open the player", "Открыть плеер"},
+    {"@KA_mp3p", "Play or pause", "Воспроизведение или пауза"},
+    {"@KA_rtte", "Rotate", "Поворот"},
+    {"@KA_volp", "Volume", "Громкость"},
+    {"@Key_back", "Back", "Назад"},
+    {"@Key_delete", "Delete", "Удалить"},
+    {"@Key_down", "Down", "Вниз"},
+    {"@Key_left", "Left", "Влево"},
+    {"@Key_minus", "Minus", "Минус"},
+    {"@Key_music", "Music", "Музыка"},
+    {"@Key_next", "Next", "Следующая"},
+    {"@Key_next2", "Next 2", "Следующая 2"},
+    {"@Key_ok", "OK", "ОК"},
+    {"@Key_plus", "Plus", "Плюс"},
+    {"@Key_power", "Power", "Питание"},
+    {"@Key_prev", "Previous", "Предыдущая"},
+    {"@Key_prev2", "Previous 2", "Предыдущая 2"},
+    {"@Key_right", "Right", "Вправо"},
+    {"@Key_up", "Up", "Вверх"},
 };
 
 struct Light {
@@ -65,6 +71,18 @@ std::string markerPath;
 void logLight()
 {
     logLine("light " + (light.isOn ? std::to_string(light.level) : "off"));
+}
+
+// As the device's own settings have it, when the program starts.
+bool speaksRussian()
+{
+    static const bool isRussian = [] {
+        DravikConfig* settings = OpenConfig(pathInRoot("mnt/ext1/system/config/global.cfg").c_str(), nullptr);
+        const bool result = std::string_view(ReadString(settings, "language", "en")) == "ru";
+        CloseConfig(settings);
+        return result;
+    }();
+    return isRussian;
 }
 
 uint64_t fnvHash(std::string_view text)
@@ -244,9 +262,9 @@ const char* GetLangText(const char* key)
 {
     if (!key)
         return "";
-    for (const auto& [known, text] : kTexts)
-        if (known == key)
-            return text;
+    for (const Text& text : kTexts)
+        if (text.key == key)
+            return speaksRussian() ? text.russian : text.english;
     return unknownTextKeys.emplace(key).first->c_str();
 }
 

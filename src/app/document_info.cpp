@@ -195,7 +195,6 @@ void V3DocViewWin::showDocumentInfo()
     appendProgramInfo(table, *_wm, _settingsFile);
     table += "</table>\n";
 
-    LVDocView& page =
-        showTextPage(String32(U"Lorivanter ") + utf8ToString32(kApplicationVersion), wrapTextAsFb2(table));
+    LVDocView& page = showTextPage(String32(U"Lorivanter ") + utf8ToString32(kEngineVersion), wrapTextAsFb2(table));
     page.requestFontSize(_props->valueOf(Setting::kFilePropsFontSize));
 }

@@ -7,7 +7,7 @@
 #include "core/translation/translator.h"
 
 // What its last paragraph then says, translated.
-inline constexpr const char* kBookIsTooLarge = N_("This book is too large: the rest is left out");
+inline constexpr const char* kBookIsTooLarge = N_("This book is too large. The rest of it is not shown.");
 
 class BookBudget {
 public:

@@ -27,9 +27,9 @@ String32 reasonOf(ImportResult failure)
 {
     switch (failure) {
     case ImportResult::Protected:
-        return translateToString32("This book is protected");
+        return translateToString32("This book has copy protection and can't be opened.");
     case ImportResult::UnsupportedVariant:
-        return translateToString32("This variant of the format is not supported");
+        return translateToString32("This kind of file can't be opened. Try the book in another format, such as EPUB.");
     default:
         return kCannotOpenDocument;
     }

@@ -116,7 +116,7 @@ TEST_F(DocumentFiles, AHistoryThatCannotBeReadIsToldAndNeverWrittenOver)
 
     testing::internal::CaptureStderr();
     restartAfterPowerLoss();
-    EXPECT_NE(testing::internal::GetCapturedStderr().find("Could not read reading positions"), std::string::npos);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Could not read your places"), std::string::npos);
     command(ACMD_GO_PAGE, 2);
     EXPECT_FALSE(window->saveHistory());
     EXPECT_TRUE(fs::is_symlink(historyPath));

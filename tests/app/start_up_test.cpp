@@ -79,10 +79,8 @@ TEST(KeyMapLoading, HasTheInstalledKeysBuiltIn)
     ZRGUIWindowManager builtIn(&screen);
     ASSERT_TRUE(loadKeyMaps(&installed, "keymaps.ini", dirs));
     loadBuiltInKeyMaps(builtIn);
-    for (const char* name : {"main", "menu", "dialog", "dict"}) {
-        EXPECT_TRUE(std::ranges::equal(*builtIn.getAccTables().find(name), *installed.getAccTables().find(name)))
-            << name << ": run tools/regenerate";
-    }
+    for (const char* name : {"main", "menu", "dialog", "dict"})
+        EXPECT_TRUE(std::ranges::equal(*builtIn.getAccTables().find(name), *installed.getAccTables().find(name))) << name;
 }
 
 TEST(BatteryIcons, GrowDarkerWithEveryLevel)

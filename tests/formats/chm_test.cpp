@@ -93,7 +93,7 @@ TEST(ChmBook, EndsWhereItIsTooLarge)
         "<p>" + std::string(10'000'000, 'x'); // a paragraph of that length takes long to lay out
     OpenedBook book(makeChm({{"/a.htm", endless}, {"/b.htm", "<p>b</p>"}, {"/c.htm", "<p>c</p>"}}));
     ASSERT_TRUE(book.isOpen);
-    EXPECT_TRUE(book.visibleText().ends_with("This book is too large: the rest is left out\n"));
+    EXPECT_TRUE(book.visibleText().ends_with("This book is too large. The rest of it is not shown.\n"));
 }
 
 TEST(ChmBook, WithoutContentsBeginsWithItsFirstPage)

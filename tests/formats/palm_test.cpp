@@ -194,8 +194,8 @@ TEST(PalmBook, EReaderIsMarkupWithNamedPictures)
 
 TEST(PalmBook, IsRefusedWithItsReason)
 {
-    const std::string protectedBook = "This book is protected";
-    const std::string variant = "This variant of the format is not supported";
+    const std::string protectedBook = "This book has copy protection and can't be opened.";
+    const std::string variant = "This kind of file can't be opened. Try the book in another format, such as EPUB.";
     const struct {
         const char* type;
         size_t offset;

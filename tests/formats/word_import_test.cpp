@@ -20,10 +20,10 @@ TEST(WordImport, TheViewSaysThatADocumentIsProtected)
     put(file.header, 11, "\3");
     BookViewer viewer;
     EXPECT_FALSE(viewer.open(streamOf(file.paragraph(u"secret\r").bytes()), U"book.doc"));
-    EXPECT_EQ(utf8(viewer.failure), "This book is protected");
+    EXPECT_EQ(utf8(viewer.failure), "This book has copy protection and can't be opened.");
     viewer.failure = {};
 
     const Bytes docx = compoundFile({{u"EncryptionInfo", "info"}, {u"EncryptedPackage", "secret"}});
     EXPECT_FALSE(viewer.open(streamOf(docx), U"book.docx"));
-    EXPECT_EQ(utf8(viewer.failure), "This book is protected");
+    EXPECT_EQ(utf8(viewer.failure), "This book has copy protection and can't be opened.");
 }

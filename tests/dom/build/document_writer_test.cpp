@@ -62,7 +62,7 @@ TEST(DocumentWriter, EndsABookWhereItsBudgetDoes)
         text += "<p>One</p>";
     for (const auto treeOf : {treeWithBudget<ldomDocumentWriter>, treeWithBudget<ldomDocumentWriterFilter>}) {
         const std::string tree = treeOf(1000, text);
-        EXPECT_TRUE(tree.ends_with("</table><p>This book is too large: the rest is left out</p></body></html>"))
+        EXPECT_TRUE(tree.ends_with("</table><p>This book is too large. The rest of it is not shown.</p></body></html>"))
             << tree;
         EXPECT_LT(tree.size(), 500u);
     }

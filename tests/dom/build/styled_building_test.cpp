@@ -63,7 +63,7 @@ TEST(StyledBuilding, ThePartsOfABookKeepTheirStylesToThemselves)
 
 TEST(StyledBuilding, EndsABookWhoseStylesTakeTooLong)
 {
-    const std::string tooLarge = "This book is too large: the rest is left out";
+    const std::string tooLarge = "This book is too large. The rest of it is not shown.";
     const auto textWith = [](int ruleCount, const std::string& paragraphs, uint32_t budget) {
         std::string rules;
         for (int i = 0; i < ruleCount; ++i)

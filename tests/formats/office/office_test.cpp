@@ -330,7 +330,7 @@ TEST_F(Office, Odt)
         EXPECT_EQ(import(odt(c.source), DocFormatOdt), c.expected) << c.what;
 
     EXPECT_FALSE(viewer.open(streamOf(odt("", "<manifest:encryption-data/>")), U"book"));
-    EXPECT_EQ(utf8(viewer.failure), "This book is protected");
+    EXPECT_EQ(utf8(viewer.failure), "This book has copy protection and can't be opened.");
 }
 
 TEST_F(Office, OdtNumbersItsHeadingsAndLabelsItsLists)
