@@ -112,7 +112,7 @@ int main(int argc, char** argv)
         }
         firstFile = 3;
     }
-    if (firstFile >= argc) {
+    if (firstFile >= argc || argv[firstFile][0] == '-') {
         fprintf(stderr, "usage: parse_bench [--text OUT] FILE...\n");
         return 1;
     }

@@ -137,6 +137,10 @@ double report(const Shape& shape, int paragraphs, const std::string& bookCss, co
 
 int main(int argc, char** argv)
 {
+    if (argc > 1 && argv[1][0] == '-') {
+        fprintf(stderr, "usage: style_bench [BOOK.css...]\n");
+        return 1;
+    }
     setUpEngine();
     String8 readerCss;
     if (!readStyleSheetFile(utf8ToString32(DATA_FOLDER "/htm.css"), readerCss))

@@ -132,7 +132,7 @@ bool measure(const String32& path)
 
 int main(int argc, char** argv)
 {
-    if (argc < 2) {
+    if (argc < 2 || argv[1][0] == '-') {
         fprintf(stderr, "usage: tree_bench FILE...\n");
         return 1;
     }

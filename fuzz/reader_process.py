@@ -18,7 +18,6 @@ SANITIZER_OPTIONS = {"ASAN_OPTIONS": "handle_segv=2:handle_abort=2", "UBSAN_OPTI
 def argument_parser(description):
     parser = argparse.ArgumentParser(description=description, formatter_class=argparse.RawDescriptionHelpFormatter)
     parser.add_argument("build", type=Path, help="a build folder, such as build/sanitize")
-    parser.add_argument("--seed", type=int, default=1)
     parser.add_argument("--emulator", default="", help="for a program that was built for the device")
     return parser
 
