@@ -15,16 +15,17 @@ function(add_data name)
 endfunction()
 
 file(GLOB_RECURSE plain_files CONFIGURE_DEPENDS RELATIVE ${PROJECT_SOURCE_DIR}/data ${PROJECT_SOURCE_DIR}/data/*)
-list(FILTER plain_files EXCLUDE REGEX "^(skin|i18n)/") # sources of what other steps make
+list(FILTER plain_files EXCLUDE REGEX "^(skin|i18n|hyphenation)/") # sources of what other steps make
 foreach(file IN LISTS plain_files)
     configure_file(${PROJECT_SOURCE_DIR}/data/${file} ${DATA_FOLDER}/${file} COPYONLY)
 endforeach()
 
 set(pattern_converter ${PROJECT_SOURCE_DIR}/tools/make_hyphenation_patterns.py)
+file(GLOB pattern_sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/data/hyphenation/*)
 add_data(hyphenation_patterns
     OUTPUT ${DATA_FOLDER}/hyph/hyph-en-us.pattern
     COMMAND Python3::Interpreter ${pattern_converter} ${DATA_FOLDER}/hyph
-    DEPENDS ${pattern_converter})
+    DEPENDS ${pattern_converter} ${pattern_sources})
 
 find_program(MSGFMT msgfmt REQUIRED)
 file(GLOB catalogues CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/data/i18n/*.po)
@@ -39,17 +40,35 @@ endforeach()
 
 include(${CMAKE_CURRENT_LIST_DIR}/skins.cmake)
 
-file(GLOB fonts
-    /usr/share/fonts/truetype/paratype/*.ttf
-    /usr/share/fonts/truetype/dejavu/DejaVuSans.ttf
-    /usr/share/fonts/truetype/dejavu/DejaVuSans-Bold.ttf
-    /usr/share/fonts/truetype/dejavu/DejaVuSansMono.ttf
-    /usr/share/fonts/truetype/dejavu/DejaVuSansMono-Bold.ttf
-    /usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf
-    /usr/share/fonts/truetype/dejavu/DejaVuSerif-Bold.ttf
-    /usr/share/fonts/truetype/liberation2/*.ttf
-    /usr/share/fonts/truetype/freefont/FreeSans*.ttf
-    /usr/share/fonts/truetype/freefont/FreeSerif.ttf # its other styles lack the letters of formulas
+# The files that the patterns name; a pattern without any stops the build.
+function(find_fonts variable)
+    set(${variable})
+    foreach(pattern IN LISTS ARGN)
+        file(GLOB files ${pattern})
+        if(NOT files)
+            message(FATAL_ERROR "There is no font ${pattern}: run tools/install_packages")
+        endif()
+        list(APPEND ${variable} ${files})
+    endforeach()
+    return(PROPAGATE ${variable})
+endfunction()
+
+set(truetype /usr/share/fonts/truetype)
+set(liberation_folder ${truetype}/liberation2) # Debian 13 has its files in the other
+if(NOT EXISTS ${liberation_folder})
+    set(liberation_folder ${truetype}/liberation)
+endif()
+find_fonts(fonts
+    ${truetype}/paratype/*.ttf
+    ${truetype}/dejavu/DejaVuSans.ttf
+    ${truetype}/dejavu/DejaVuSans-Bold.ttf
+    ${truetype}/dejavu/DejaVuSansMono.ttf
+    ${truetype}/dejavu/DejaVuSansMono-Bold.ttf
+    ${truetype}/dejavu/DejaVuSerif.ttf
+    ${truetype}/dejavu/DejaVuSerif-Bold.ttf
+    ${liberation_folder}/*.ttf
+    ${truetype}/freefont/FreeSans*.ttf
+    ${truetype}/freefont/FreeSerif.ttf # its other styles lack the letters of formulas
     /usr/share/fonts-droid-fallback/truetype/DroidSansFallback.ttf # the "Full" file lacks Hangul
     /usr/share/texmf/fonts/opentype/public/tex-gyre-math/texgyretermes-math.otf)
 file(MAKE_DIRECTORY ${FONTS_FOLDER})
@@ -60,13 +79,14 @@ endforeach()
 
 # The fonts that are installed with the reader, because its skin and its default settings name them: one for text, what
 # it lacks in letters and in signs, and the letters of formulas.
-file(GLOB text_fonts /usr/share/fonts/truetype/paratype/PTF*.ttf)
-set(dejavu_folder /usr/share/fonts/truetype/dejavu)
-foreach(font IN LISTS text_fonts ITEMS ${dejavu_folder}/DejaVuSerif.ttf
-                                       ${dejavu_folder}/DejaVuSerif-Bold.ttf
-                                       ${dejavu_folder}/DejaVuSans.ttf
-                                       ${dejavu_folder}/DejaVuSans-Bold.ttf
-                                       /usr/share/texmf/fonts/opentype/public/tex-gyre-math/texgyretermes-math.otf)
+find_fonts(installed_fonts
+    ${truetype}/paratype/PTF*.ttf
+    ${truetype}/dejavu/DejaVuSerif.ttf
+    ${truetype}/dejavu/DejaVuSerif-Bold.ttf
+    ${truetype}/dejavu/DejaVuSans.ttf
+    ${truetype}/dejavu/DejaVuSans-Bold.ttf
+    /usr/share/texmf/fonts/opentype/public/tex-gyre-math/texgyretermes-math.otf)
+foreach(font IN LISTS installed_fonts)
     cmake_path(GET font FILENAME name)
     configure_file(${font} ${DATA_FOLDER}/fonts/${name} COPYONLY)
 endforeach()

@@ -27,6 +27,18 @@ target_link_libraries(reader PUBLIC dravik PRIVATE OpenSSL::Crypto ${CMAKE_DL_LI
 set_source_files_properties(${PROJECT_SOURCE_DIR}/src/net/addresses.cpp PROPERTIES
     COMPILE_DEFINITIONS "ZRQ_UPDATE_SERVER=\"${ZRQ_UPDATE_SERVER}\";ZRQ_ONLINE_PAGE=\"${ZRQ_ONLINE_PAGE}\"")
 
+# What the program has within itself, for a device whose files are missing or damaged.
+function(add_built_in name)
+    set(source ${PROJECT_BINARY_DIR}/${name}.cpp)
+    set(maker ${PROJECT_SOURCE_DIR}/tools/make_${name}.py)
+    add_custom_command(OUTPUT ${source} COMMAND Python3::Interpreter ${maker} ${source} DEPENDS ${maker} ${ARGN} VERBATIM)
+    target_sources(reader PRIVATE ${source})
+endfunction()
+
+set(key_maps ${PROJECT_SOURCE_DIR}/data/keymaps)
+add_built_in(built_in_keys ${key_maps}/keydefs.ini ${key_maps}/keymaps.ini)
+add_built_in(built_in_cover)
+
 set(PROGRAM_FILE ${PROJECT_BINARY_DIR}/zrq-qv.app)
 add_executable(program ${PROJECT_SOURCE_DIR}/src/device/main.cpp)
 set_target_properties(program PROPERTIES OUTPUT_NAME zrq-qv.app)

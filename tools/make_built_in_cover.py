@@ -1,12 +1,14 @@
 #!/usr/bin/env python3
-"""Draws the built-in cover, white inside a thin double frame, and writes its PNG file as C++.
+"""Draws the built-in cover, white inside a thin double frame, and writes its PNG file as C++. The build runs it.
 
-    tools/make_built_in_cover.py > src/app/generated/built_in_cover.cpp
+    tools/make_built_in_cover.py FILE.cpp
 """
 
 import struct
+import sys
 import textwrap
 import zlib
+from pathlib import Path
 
 WIDTH, HEIGHT = 600, 800
 FRAMES = [range(24, 28), range(33, 35)]  # distances from the edge
@@ -32,7 +34,7 @@ def png():
 
 if __name__ == "__main__":
     numbers = " ".join(f"0x{byte:02X}," for byte in png())
-    print(f"""// Written by tools/make_built_in_cover.py: change that, not this.
+    Path(sys.argv[1]).write_text(f"""// Written by tools/make_built_in_cover.py: change that, not this.
 #include "app/built_in_cover.h"
 
 namespace {{
@@ -43,4 +45,5 @@ constexpr uint8_t kBytes[] = {{
 
 }} // namespace
 
-constinit const std::span<const uint8_t> builtInCoverPng = kBytes;""")
+constinit const std::span<const uint8_t> builtInCoverPng = kBytes;
+""")

@@ -1,9 +1,10 @@
 #!/usr/bin/env python3
-"""Writes the installed key map as C++, for a device where its files are damaged.
+"""Writes the installed key map as C++, for a device where its files are damaged. The build runs it.
 
-    tools/make_built_in_keys.py > src/app/generated/built_in_keys.cpp
+    tools/make_built_in_keys.py FILE.cpp
 """
 
+import sys
 from pathlib import Path
 
 FOLDER = Path(__file__).parent.parent / "data/keymaps"
@@ -14,9 +15,10 @@ def text_of(name):
     return "".join(f"{line}\n" for line in lines if line and not line.startswith("#"))
 
 
-print(f'''// Written by tools/make_built_in_keys.py: change that, not this.
+Path(sys.argv[1]).write_text(f'''// Written by tools/make_built_in_keys.py: change that, not this.
 #include "app/built_in_keys.h"
 
 constinit const std::string_view builtInKeyDefinitions = R"({text_of("keydefs.ini")})";
 
-constinit const std::string_view builtInKeyMap = R"({text_of("keymaps.ini")})";''')
+constinit const std::string_view builtInKeyMap = R"({text_of("keymaps.ini")})";
+''')

@@ -1,11 +1,11 @@
 #!/usr/bin/env python3
-"""Makes the reader's hyphenation dictionaries, and their licences, from Debian's packages.
+"""Makes the reader's hyphenation dictionaries, and their licences.
 
 usage: make_hyphenation_patterns.py OUTPUT_FOLDER
 
-Most come from TeX's own collection, which a package of Rust sources carries as plain files. LibreOffice's, in the
-hyphen-* packages, serve where they are the better ones: the German and Spanish of these tear words ("schwa-rz",
-"pr-óxima"), and the Greek doesn't know accents.
+Most come from TeX's collection, hyph-utf8: its plain files stand in data/hyphenation/ under our language tags.
+LibreOffice's, in Debian's hyphen-* packages, serve where they are the better ones: the German and Spanish of these tear
+words ("schwa-rz", "pr-óxima"), and the Greek doesn't know accents.
 """
 
 import re
@@ -14,48 +14,47 @@ import sys
 from pathlib import Path
 from xml.sax.saxutils import escape
 
-TEX_PACKAGE = "librust-hyphenation-dev"
-TEX_SOURCES = Path("/usr/share/cargo/registry")
+TEX_SOURCES = Path(__file__).parent.parent / "data/hyphenation"
 OFFICE_SOURCES = Path("/usr/share/hyphen")
 PACKAGE_DOCUMENTS = Path("/usr/share/doc")
 MAX_LETTERS = 35  # MAX_PATTERN_SIZE of the reader
 FEWEST_LETTERS = 2  # before and after a break
 
-# Language tag, title, file in the collection. A book finds its dictionary by the tag, so the usual variety of a
+# Language tag and title. A book finds its dictionary by the tag, so the usual variety of a
 # language has the bare code; only "en-US" is known to the reader by its full tag.
 TEX_DICTIONARIES = [
-    ("be", "Belarusian", "be"),
-    ("bg", "Bulgarian", "bg"),
-    ("ca", "Catalan", "ca"),
-    ("cs", "Czech", "cs"),
-    ("da", "Danish", "da"),
-    ("de", "German", "de-1996"),
-    ("el", "Greek", "el-monoton"),
-    ("en-GB", "English (UK)", "en-gb"),
-    ("es", "Spanish", "es"),
-    ("et", "Estonian", "et"),
-    ("eu", "Basque", "eu"),
-    ("fi", "Finnish", "fi"),
-    ("fr", "French", "fr"),
-    ("gl", "Galician", "gl"),
-    ("hr", "Croatian", "hr"),
-    ("hu", "Hungarian", "hu"),
-    ("is", "Icelandic", "is"),
-    ("it", "Italian", "it"),
-    ("la", "Latin", "la"),
-    ("lt", "Lithuanian", "lt"),
-    ("lv", "Latvian", "lv"),
-    ("nl", "Dutch", "nl"),
-    ("pl", "Polish", "pl"),
-    ("pt", "Portuguese", "pt"),
-    ("ro", "Romanian", "ro"),
-    ("ru", "Russian", "ru"),
-    ("sk", "Slovak", "sk"),
-    ("sl", "Slovenian", "sl"),
-    ("sr", "Serbian", "sh-cyrl"),
-    ("sr-Latn", "Serbian (Latin)", "sh-latn"),
-    ("tr", "Turkish", "tr"),
-    ("uk", "Ukrainian", "uk"),
+    ("be", "Belarusian"),
+    ("bg", "Bulgarian"),
+    ("ca", "Catalan"),
+    ("cs", "Czech"),
+    ("da", "Danish"),
+    ("de", "German"),
+    ("el", "Greek"),
+    ("en-GB", "English (UK)"),
+    ("es", "Spanish"),
+    ("et", "Estonian"),
+    ("eu", "Basque"),
+    ("fi", "Finnish"),
+    ("fr", "French"),
+    ("gl", "Galician"),
+    ("hr", "Croatian"),
+    ("hu", "Hungarian"),
+    ("is", "Icelandic"),
+    ("it", "Italian"),
+    ("la", "Latin"),
+    ("lt", "Lithuanian"),
+    ("lv", "Latvian"),
+    ("nl", "Dutch"),
+    ("pl", "Polish"),
+    ("pt", "Portuguese"),
+    ("ro", "Romanian"),
+    ("ru", "Russian"),
+    ("sk", "Slovak"),
+    ("sl", "Slovenian"),
+    ("sr", "Serbian"),
+    ("sr-Latn", "Serbian (Latin)"),
+    ("tr", "Turkish"),
+    ("uk", "Ukrainian"),
 ]
 
 # Language tag, title, package, its file.
@@ -87,11 +86,11 @@ def exception_pattern(word):
     return "." + re.sub(r"(?<=[^-])(-?)(?=[^-])", lambda gap: "9" if gap[1] else "8", word) + "."
 
 
-def tex_patterns(folder, name):
-    def words(kind):
-        return (folder / f"hyph-{name}.{kind}.txt").read_text(encoding="utf-8").split()
-
-    return words("pat") + [exception_pattern(word) for word in words("hyp")]
+def tex_patterns(tag):
+    exceptions = TEX_SOURCES / f"{tag}.exceptions.txt"
+    words = exceptions.read_text(encoding="utf-8").split() if exceptions.exists() else []
+    patterns = (TEX_SOURCES / f"{tag}.patterns.txt").read_text(encoding="utf-8").split()
+    return patterns + [exception_pattern(word) for word in words]
 
 
 def office_patterns(name):
@@ -117,12 +116,9 @@ def main(output):
     licences = output / "licenses"
     licences.mkdir(parents=True, exist_ok=True)
 
-    collection = next(TEX_SOURCES.glob("hyphenation-[0-9]*/patterns"), None)
-    if not collection:
-        sys.exit(f"install the package {TEX_PACKAGE}")
-    for tag, title, name in TEX_DICTIONARIES:
-        write_dictionary(output, tag, title, tex_patterns(collection, name))
-        shutil.copyfile(collection / f"hyph-{name}.lic.txt", licences / f"hyph-{tag.lower()}.txt")
+    for tag, title in TEX_DICTIONARIES:
+        write_dictionary(output, tag, title, tex_patterns(tag))
+        shutil.copyfile(TEX_SOURCES / f"{tag}.licence.txt", licences / f"hyph-{tag.lower()}.txt")
 
     for tag, title, package, name in OFFICE_DICTIONARIES:
         if not (OFFICE_SOURCES / f"hyph_{name}.dic").exists():

@@ -1,6 +1,8 @@
 // The formats of books. The numbers are kept in cache files and in the document property "doc.file.format.id".
 #pragma once
 
+#include <iterator>
+
 #include "core/basic_types.h"
 
 enum DocFormat : int {
@@ -17,6 +19,7 @@ enum DocFormat : int {
     DocFormatDocx = 10,
     DocFormatUnknown = 11,
     DocFormatOdt = 12,
+    DocFormatEnd, // one more than the last
 };
 
 constexpr const Char32* docFormatName(int format)
@@ -36,5 +39,6 @@ constexpr const Char32* docFormatName(int format)
         U"Unknown format",
         U"OpenDocument (ODT)",
     };
-    return kNames[format >= DocFormatNone && format <= DocFormatOdt ? format : DocFormatUnknown];
+    static_assert(std::size(kNames) == DocFormatEnd);
+    return kNames[format >= DocFormatNone && format < DocFormatEnd ? format : DocFormatUnknown];
 }

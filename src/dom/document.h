@@ -188,12 +188,15 @@ public:
                                      ldomNode* boxNode = nullptr);
     bool findText(const TextSearch& search, int minY, int maxY, LVValueArray<ldomWordRef>& words);
 
-    // -- defined in style/: document_styles.cpp, node_styles.cpp, final_block.cpp, list_marker.cpp --------------------
+    // -- defined in style/: document_styles.cpp and node_styles.cpp ---------------------------------------------------
 
     void loadStyleSheetText(const Char8* text, bool clearFirst);
     void applyDocumentStyleSheet();
     void storeNodeStyle(uint32_t elementIndex, LVCountedRef<StyleRecord> record);
     void rebuildStyleCachesAfterLoad(bool stylesRestored);
+
+    // -- defined in render/text/: final_block.cpp and list_marker.cpp -------------------------------------------------
+
     FormattedText* createFormattedText(); // the caller's
     LVRef<ListMarkerWidths> findListMarkerWidths(uint32_t nodeIndex) const;
     void storeListMarkerWidths(uint32_t nodeIndex, LVRef<ListMarkerWidths> widths);

@@ -151,7 +151,7 @@ bool ldomDocument::loadProperties(CacheLoadingCallback* loading)
 
     if (loading) {
         const int formatId = stored->intOr(DocProperty::kFormatId, DocFormatFb2);
-        loading->onCachedFormatKnown(formatId >= DocFormatFb2 && formatId <= DocFormatOdt ? formatId : DocFormatFb2);
+        loading->onCachedFormatKnown(formatId >= DocFormatFb2 && formatId < DocFormatEnd ? formatId : DocFormatFb2);
     }
     return true;
 }

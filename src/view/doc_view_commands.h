@@ -42,12 +42,13 @@ enum DocViewCommand : int {
     DCMD_SET_DOC_FONTS = 137,
     DCMD_SET_REQUESTED_DOM_VERSION = 138,
     DCMD_RENDER_BLOCK_RENDERING_FLAGS = 139,
+    DCMD_END, // one more than the last of these; a new command stands before it
     DCMD_REDO_CURRENT_PAGE = 20003,
     DCMD_BOLD_TOGGLE = 20004,
 };
 
 constexpr bool isDocViewCommand(int command)
 {
-    return (command >= DCMD_TO_START && command <= DCMD_RENDER_BLOCK_RENDERING_FLAGS) ||
-           command == DCMD_REDO_CURRENT_PAGE || command == DCMD_BOLD_TOGGLE;
+    return (command >= DCMD_TO_START && command < DCMD_END) || command == DCMD_REDO_CURRENT_PAGE ||
+           command == DCMD_BOLD_TOGGLE;
 }

@@ -237,7 +237,7 @@ public:
     ldomNode* elementAtPoint(Point point, PointDirection direction = {}, bool strictBounds = false);
     ldomNode* finalBlockAtPoint(Point point);
 
-    // -- defined in style/: css/content_property, node_styles, document_styles, list_marker, final_block --------------
+    // -- defined in style/: css/content_property, node_styles, document_styles ----------------------------------------
 
     String32 getContentPropertyText() const;
     void assignStyle(LVCountedRef<StyleRecord> record);
@@ -245,6 +245,9 @@ public:
     bool applyNodeStylesheet();
     void restyleSubtree(LVDocViewCallback* callback);
     void initNodeStylesRecursive(LVDocViewCallback* callback, int& lastPercent);
+
+    // -- defined in render/text/: list_marker, final_block ------------------------------------------------------------
+
     bool buildListMarkerText(int& counter, String32& text, int& width);
     int formatFinalBlock(LVRef<FormattedText>& text, ldomRenderBoxAccess& box, int width,
                          FloatIntrusion* floats = nullptr);

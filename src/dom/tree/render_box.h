@@ -33,6 +33,12 @@ enum BoxFlag : uint16_t {
     kBoxSelectorCache = 0x8000,     // before layout: the fields hold what selectors found out
 };
 
+// Until an element is laid out, others keep notes in the fields of its box:
+// - style/css/selector_cache, while elements are styled: y, height and both overflows, under kBoxSelectorCache. Layout
+//   begins by emptying all boxes.
+// - render/mathml/formula_twins, in the inline boxes of formulas: height and both overflows.
+// - render/block/intrinsic_widths, in inline boxes: the first four of floatFootprint.
+// The notes of the last two hold until kBoxLaidOut is set, and exclude each other's fields.
 struct ldomRenderBox {
     static constexpr int kMaxFloatNodes = 5;
 
