@@ -110,7 +110,10 @@ bool V3DocViewWin::loadHistory(const String32& path)
     _historyFile = path;
     const bool isRead = _fileState.loadHistoryFile(*_docview, path);
     if (_fileState.isHistoryUnread())
-        showMessage(ICON_WARNING, translateUiText(N_("Could not read your places and bookmarks. Books open at their beginning for now.")), kWarningMs);
+        showMessage(
+            ICON_WARNING,
+            translateUiText(N_("Could not read your places and bookmarks. Books open at their beginning for now.")),
+            kWarningMs);
     return isRead;
 }
 
@@ -130,7 +133,8 @@ bool V3DocViewWin::saveHistory(const String32& path, bool exportBookmarks)
         ZRLog::writeDebug("Exporting bookmarks to %s", string32ToUtf8(_notesDir).data());
         const bool isExported = _docview->exportBookmarks(_notesDir);
         const ZRHistoryEntry* book = _docview->history().getRecord(_docview->fileName(), _docview->fileSize());
-        recordSave(isExported || !book || !book->hasNotes(), _notesExportFailed, N_("Could not write the text file of your citations. They are still in the list of citations."));
+        recordSave(isExported || !book || !book->hasNotes(), _notesExportFailed,
+                   N_("Could not write the text file of your citations. They are still in the list of citations."));
     }
     ZRLog::writeInfo("V3DocViewWin::saveHistory(%s)", name.data());
     recordSave(!_docview->isBookCutShort(), _placeIsLost, kHistoryWarning);

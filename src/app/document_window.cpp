@@ -178,7 +178,9 @@ void V3DocViewWin::OnLoadFileFailed(const String32& reason)
 void V3DocViewWin::OnLoadFileCutShort()
 {
     constexpr int kWarningMs = 4000;
-    showMessage(ICON_WARNING, translateUiText(N_("Part of this book could not be read. Copy the file to the device again.")), kWarningMs);
+    showMessage(ICON_WARNING,
+                translateUiText(N_("Part of this book could not be read. Copy the file to the device again.")),
+                kWarningMs);
 }
 
 void V3DocViewWin::OnLoadFileFirstPagesReady()

@@ -80,7 +80,8 @@ TEST(KeyMapLoading, HasTheInstalledKeysBuiltIn)
     ASSERT_TRUE(loadKeyMaps(&installed, "keymaps.ini", dirs));
     loadBuiltInKeyMaps(builtIn);
     for (const char* name : {"main", "menu", "dialog", "dict"})
-        EXPECT_TRUE(std::ranges::equal(*builtIn.getAccTables().find(name), *installed.getAccTables().find(name))) << name;
+        EXPECT_TRUE(std::ranges::equal(*builtIn.getAccTables().find(name), *installed.getAccTables().find(name)))
+            << name;
 }
 
 TEST(BatteryIcons, GrowDarkerWithEveryLevel)

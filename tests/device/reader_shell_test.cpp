@@ -152,7 +152,8 @@ TEST_F(ReaderShell, SaysWhyABookIsRefused)
     bytes += std::string("\0\0\0\x56\0\0\0\0", 8) + std::string("\0\2\0\0\0\0\0\1\0\1\x10\0\0\2\0\0", 16);
     device.write("/mnt/ext1/Books/locked.mobi", bytes);
     EXPECT_EQ(device.run("/mnt/ext1/Books/locked.mobi", "").lines("message"),
-              (Lines{"message 3|Lorivanter|This book has copy protection and can't be opened.", "message 3|Lorivanter|Cannot open the file"}));
+              (Lines{"message 3|Lorivanter|This book has copy protection and can't be opened.",
+                     "message 3|Lorivanter|Cannot open the file"}));
 }
 
 TEST_F(ReaderShell, RefusesAnotherDevice)

@@ -172,7 +172,9 @@ TEST_P(RefusedBook, SaysWhy)
 {
     EXPECT_FALSE(open());
     const bool isVariant = GetParam().find("kf8") != std::string::npos;
-    const std::string reason = isVariant ? "This kind of file can't be opened. Try the book in another format, such as EPUB." : "This book has copy protection and can't be opened.";
+    const std::string reason = isVariant
+                                   ? "This kind of file can't be opened. Try the book in another format, such as EPUB."
+                                   : "This book has copy protection and can't be opened.";
     EXPECT_EQ(utf8(viewer.failure), reason);
     EXPECT_NE(viewer.visibleText().find(reason), std::string::npos);
 }
