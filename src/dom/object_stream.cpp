@@ -2,6 +2,9 @@
 
 #include "dom/object_stream.h"
 
+#include <optional>
+#include <string_view>
+
 #include "core/doc_properties.h"
 #include "core/log.h"
 #include "core/paths.h"
@@ -14,25 +17,26 @@ namespace {
 
 constexpr uint32_t kWindowSize = 4096;
 
-// What follows the marker in the head of a data URL, in UTF-8; false without the marker.
-bool findUrlData(const String32& url, std::u32string_view marker, String8& data)
+constexpr std::u32string_view kPictureUrlStart = U"data:image/";
+constexpr std::u32string_view kBase64Marker = U";base64,";
+
+// What follows the marker in the head of a data URL; nothing without the marker.
+std::optional<std::u32string_view> urlDataBehind(std::u32string_view marker, std::u32string_view url)
 {
     constexpr size_t kMaxHeadLength = 50;
-    const size_t found = url.view().substr(0, kMaxHeadLength).find(marker);
+    const size_t found = url.substr(0, kMaxHeadLength).find(marker);
     if (found == marker.npos)
-        return false;
-    const int start = int(found + marker.size());
-    data = chars32ToUtf8(url.data() + start, url.length() - start);
-    return true;
+        return std::nullopt;
+    return url.substr(found + marker.size());
 }
 
 LVStreamRef openDataUrl(const String32& url)
 {
-    String8 data;
-    if (findUrlData(url, U";base64,", data))
-        return new LVBase64Stream(data);
-    if (findUrlData(url, U";-zr-plain,", data))
-        return LVMemoryStreamFromArray(data);
+    const auto inUtf8 = [](std::u32string_view data) { return chars32ToUtf8(data.data(), int(data.size())); };
+    if (const auto data = urlDataBehind(kBase64Marker, url.view()))
+        return new LVBase64Stream(inUtf8(*data));
+    if (const auto data = urlDataBehind(U";-zr-plain,", url.view()))
+        return LVMemoryStreamFromArray(inUtf8(*data));
     return nullptr;
 }
 
@@ -52,6 +56,17 @@ LVStreamRef openInContainer(LVContainer& container, const String32& codeBase, co
 
 } // namespace
 
+std::vector<uint8_t> pictureBytesOfUrl(std::u32string_view url)
+{
+    const auto data = url.starts_with(kPictureUrlStart) ? urlDataBehind(kBase64Marker, url) : std::nullopt;
+    if (!data || data->find(U'%') != data->npos)
+        return {};
+    std::vector<uint8_t> bytes(data->size() / 4 * 3 + 3);
+    const Char32* text = data->data();
+    bytes.resize(Base64Decoder().decode(text, text + data->size(), bytes.data(), uint32_t(bytes.size())));
+    return bytes;
+}
+
 LVStreamRef ldomDocument::openObjectStream(const String32& name)
 {
     if (name.startsWithChars(kBlobNamePrefix))
@@ -60,7 +75,7 @@ LVStreamRef ldomDocument::openObjectStream(const String32& name)
         ldomNode* element = elementById(name.data() + 1);
         return element ? element->openBase64Stream() : nullptr;
     }
-    if (const LVStreamRef stream = name.startsWithChars(U"data:image/") ? openDataUrl(name) : nullptr)
+    if (const LVStreamRef stream = name.view().starts_with(kPictureUrlStart) ? openDataUrl(name) : nullptr)
         return stream;
     if (!_container)
         return nullptr;

@@ -2,6 +2,7 @@
 // It decodes while it is read, one text node at a time, and must not outlive the document.
 #pragma once
 
+#include <string_view>
 #include <vector>
 
 #include "stream/base64_decoder.h"
@@ -11,6 +12,9 @@ class ldomNode;
 
 // The names of blobs begin with this: "@blob#cover".
 constexpr const Char32* kBlobNamePrefix = U"@blob#";
+
+// The picture that a "data:" URL holds in Base64; empty for any other, and where characters are written as "%2B".
+std::vector<uint8_t> pictureBytesOfUrl(std::u32string_view url);
 
 class LVBase64NodeStream : public LVDecodedStream {
 public:

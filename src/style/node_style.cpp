@@ -82,17 +82,6 @@ bool isRejectedAlternative(const ldomNode* alternative)
     return parent->findChildThroughBoxes(1, isMathCase, counter) != nullptr;
 }
 
-// "20" or "50%". A size that says nothing stays as it is.
-void applySizeAttribute(StyleLength& size, const ldomNode* node, uint16_t attributeId)
-{
-    const String8 text = string32ToUtf8(node->attributeValue(attributeId));
-    const Char8* cursor = text.data();
-    skipSpacesAndComments(cursor);
-    const int32_t number = std::min(parseDigits(cursor).value_or(0), INT32_MAX / StyleLength::kOne);
-    if (number > 0)
-        size = {std::strchr(cursor, '%') ? StyleLengthUnit::percent : StyleLengthUnit::px, number * StyleLength::kOne};
-}
-
 // Of the elements whose attributes any stylesheet overrules.
 bool hasSizeAttributes(uint16_t id)
 {
@@ -111,9 +100,9 @@ void applyElementDefaults(StyleRecord& style, const ldomNode* node)
     }
 
     if (hasSizeAttributes(id)) {
-        applySizeAttribute(style.width, node, AttributeId::width);
+        style.width = sizeAttributeOf(node, AttributeId::width);
         if (id == ElementId::img)
-            applySizeAttribute(style.height, node, AttributeId::height);
+            style.height = sizeAttributeOf(node, AttributeId::height);
     }
     if (id == ElementId::table)
         alignAsBody(style, node);
@@ -122,6 +111,19 @@ void applyElementDefaults(StyleRecord& style, const ldomNode* node)
 }
 
 // -- the cascade ------------------------------------------------------------------------------------------------------
+
+// A picture's attributes tell its shape. A stylesheet that gives only one side means another size, and no other shape.
+void dropOverruledSizeAttribute(StyleRecord& style, StyleLength widthAttribute, StyleLength heightAttribute)
+{
+    if (widthAttribute.isUnspecified() || heightAttribute.isUnspecified())
+        return;
+    const bool givesWidth = !style.width.isUnspecified() && style.width != widthAttribute;
+    const bool givesHeight = !style.height.isUnspecified() && style.height != heightAttribute;
+    if (givesWidth && style.height == heightAttribute)
+        style.height = StyleRecord::kNotGiven;
+    else if (givesHeight && style.width == widthAttribute)
+        style.width = StyleRecord::kNotGiven;
+}
 
 void applyStyleAttribute(StyleRecord& style, const ldomNode* node)
 {
@@ -221,9 +223,12 @@ ComputedStyle computeStyle(ldomNode* node, const std::vector<MatchedRule>& rules
     StyleRecord& style = *record;
     applyElementDefaults(style, node);
     const Display defaultDisplay = style.display;
+    const StyleLength widthAttribute = style.width;
+    const StyleLength heightAttribute = style.height;
 
     DocStyleSheet::applyRules(rules, node, style);
     applyStyleAttribute(style, node);
+    dropOverruledSizeAttribute(style, widthAttribute, heightAttribute);
     dropMarginsOfCell(style);
     if (isPartOfFormula(node, node->nameId()))
         mathmlApplyStyle(node, style);
@@ -304,6 +309,17 @@ ComputedStyle findOrComputeStyle(ldomNode* node, const StyleRef& parent, const L
 }
 
 } // namespace
+
+StyleLength sizeAttributeOf(const ldomNode* node, uint16_t attributeId)
+{
+    const String8 text = string32ToUtf8(node->attributeValue(attributeId));
+    const Char8* cursor = text.data();
+    skipSpacesAndComments(cursor);
+    const int32_t number = std::min(parseDigits(cursor).value_or(0), INT32_MAX / StyleLength::kOne);
+    if (number == 0)
+        return StyleRecord::kNotGiven;
+    return {std::strchr(cursor, '%') ? StyleLengthUnit::percent : StyleLengthUnit::px, number * StyleLength::kOne};
+}
 
 void computeNodeStyle(ldomNode* node, StyleRef parentStyle, FontRef parentFont)
 {

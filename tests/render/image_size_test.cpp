@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "graphics/images/image_factory.h"
 #include "style/style_metrics.h"
+#include "support/book_picture.h"
 #include "support/styled_document.h"
 
 namespace {
@@ -14,7 +14,7 @@ using Size = std::pair<int, int>;
 Size sizeOf(const std::string& markup, const std::string& css, Size natural = {400, 300})
 {
     const StyledDocument book("<body>" + markup + "</body>", css, {.isXml = true});
-    book->objectImageCache().set(U"picture", makeDummyImageSource(nullptr, natural.first, natural.second));
+    book->objectImageCache().set(U"picture", ImageSourceRef(new BookPicture(natural.first, natural.second)));
     Size size;
     EXPECT_TRUE(getStyledImageSize(book.byId("x"), size.first, size.second, 1000, -1));
     return size;
@@ -38,6 +38,9 @@ TEST(ImageSizeTest, KeepsTheShapeAsFarAsTheStyleAllows)
         {"width: 800px; max-height: 100px", {800, 100}},
         {"height: 600px; max-height: 150px", {200, 150}},
         {"height: 30px; min-height: 60px; max-width: 50px", {50, 60}},
+        {"width: 600px; height: 600px; max-width: 200px", {200, 200}},
+        {"width: 80%; height: 600px; max-height: 300px", {400, 300}},
+        {"width: 800px; height: 0", {800, 0}},
         {"max-width: 200px", {200, 150}},
         {"max-width: 200px; min-height: 200px", {200, 200}},
         {"max-height: 150px", {200, 150}},
@@ -53,6 +56,22 @@ TEST(ImageSizeTest, KeepsTheShapeAsFarAsTheStyleAllows)
         EXPECT_EQ(imageSize(declarations), size) << declarations;
 }
 
+TEST(ImageSizeTest, AStylesheetThatGivesOneSideKeepsTheShapeOfTheAttributes)
+{
+    const std::string image = "<img id='x' src='picture' width='800' height='600'/>";
+    const std::pair<std::string, Size> cases[] = {
+        {"", {800, 600}},
+        {"max-width: 50%", {500, 375}},
+        {"width: 50%", {500, 375}},
+        {"height: 60px", {80, 60}},
+        {"width: auto; height: auto", {400, 300}},
+        {"width: 80px; height: 90px", {80, 90}},
+    };
+    for (const auto& [declarations, size] : cases)
+        EXPECT_EQ(sizeOf(image, "img {" + declarations + "}"), size) << declarations;
+    EXPECT_EQ(sizeOf("<img id='x' src='picture' height='2'/>", "img {width: 100%}"), Size(1000, 2));
+}
+
 TEST(ImageSizeTest, APictureAloneInAnSvgFitsItsBox)
 {
     const std::string image = "<image id='x' href='picture'/>";
@@ -63,7 +82,8 @@ TEST(ImageSizeTest, APictureAloneInAnSvgFitsItsBox)
 
 TEST(ImageSizeTest, MissingAndEmptyPicturesGetASize)
 {
-    EXPECT_EQ(sizeOf("<img id='x' src='missing'/>", ""), Size(16, 16));
+    EXPECT_EQ(sizeOf("<img id='x' src='missing' width='800' height='600'/>", ""), Size(16, 16));
+    EXPECT_EQ(sizeOf("<img id='x' src='missing'/>", "img {width: 100%}"), Size(16, 16));
     EXPECT_EQ(imageSize("width: 100px", {0, 300}), Size(0, 0));
 }
 

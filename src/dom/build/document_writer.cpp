@@ -6,12 +6,14 @@
 
 #include "core/doc_format.h"
 #include "core/doc_properties.h"
+#include "core/fingerprint.h"
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "dom/build/head_styles.h"
 #include "dom/document.h"
+#include "dom/object_stream.h"
 #include "render/mathml/math_building.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/parser/format_parser.h"
@@ -188,10 +190,30 @@ void ldomDocumentWriter::OnTagAttribute(const Char32* prefix, const Char32* name
     if (!_current || currentNode()->attributeCount() >= kMaxAttributes)
         return;
     const Char32* text = value ? value : U"";
+    const String32 pictureName = storePictureOfUrl(text);
+    if (!pictureName.isEmpty())
+        text = pictureName.data();
     if (!_budget.take(sizeof(ldomAttributeEntry) + std::u32string_view(text).size() * sizeof(Char32)))
         return;
     const uint16_t attributeId = isMissing(name) ? 0 : _document->attributeIdForName(name);
     currentNode()->assignAttribute(namespaceId(prefix), attributeId, text);
+}
+
+// A picture within the page costs no more than one in a file when it is kept as one. Empty when the text is no such
+// picture, or a small one.
+String32 ldomDocumentWriter::storePictureOfUrl(std::u32string_view url)
+{
+    constexpr size_t kMinLength = 4096; // of the URL; the cache file keeps each picture in a block of its own
+    const std::vector<uint8_t> bytes = url.size() < kMinLength ? std::vector<uint8_t>() : pictureBytesOfUrl(url);
+    if (bytes.empty())
+        return {};
+
+    Fingerprint content;
+    for (const uint8_t byte : bytes)
+        content.add(byte);
+    const String32 name = String32(kBlobNamePrefix) + String32::fromUInt64(content.bits);
+    const bool isStored = _document->blobCache().getBlob(name) || OnBinaryObject(name, bytes.data(), int(bytes.size()));
+    return isStored ? name : String32();
 }
 
 void ldomDocumentWriter::OnTagBody()

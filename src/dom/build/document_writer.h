@@ -74,6 +74,7 @@ private:
     uint16_t namespaceId(const Char32* prefix) const;
     void openRoot();
     void assignBodyRole();
+    String32 storePictureOfUrl(std::u32string_view url);
     void noteStylesheetLink();
     void completeBodyWithHeadStyles();
     void completeStartTag();

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdio>
+#include <memory>
 #include <vector>
 
 #include <jpeglib.h>
@@ -9,6 +10,7 @@
 #include <jerror.h>
 
 #include "core/log.h"
+#include "graphics/images/jpeg_coefficients.h"
 #include "graphics/images/library_codec.h"
 
 namespace {
@@ -16,6 +18,9 @@ namespace {
 // Each scan of a progressive picture goes over all of its pixels, however little data it has.
 constexpr uint64_t kMaxScannedPixels = 1u << 30;
 constexpr int kMaxScans = 64; // three times as many as any program writes
+
+constexpr uint64_t kMaxPixelsUnpacked = 8u << 20; // between the scans; packing them costs time
+constexpr uint64_t kMaxPixelsAtFullScale = 64u << 20;
 
 class JpegReader {
 public:
@@ -28,8 +33,8 @@ public:
     bool start();
     bool readRow(Color32* pixels);
 
-    int width() const { return int(_state.image_width); }
-    int height() const { return int(_state.image_height); }
+    int width() const { return int(_state.output_width); }
+    int height() const { return int(_state.output_height); }
 
 private:
     template <class Step>
@@ -48,6 +53,14 @@ private:
     static boolean refill(j_decompress_ptr state);
     static void skip(j_decompress_ptr state, long count);
 
+    static jvirt_barray_ptr addCoefficients(j_common_ptr state, int pool, boolean zeroed, JDIMENSION blocksPerRow,
+                                            JDIMENSION rowCount, JDIMENSION maxRows);
+    static JBLOCKARRAY unpackCoefficients(j_common_ptr state, jvirt_barray_ptr coefficients, JDIMENSION firstRow,
+                                          JDIMENSION rowCount, boolean writable);
+
+    uint64_t pixelCount() const { return uint64_t(_state.image_width) * _state.image_height; }
+    void chooseScale();
+
     LVStream& _stream;
     LibraryErrorExit _errorExit;
     jpeg_decompress_struct _state = {};
@@ -56,6 +69,8 @@ private:
     jpeg_source_mgr _source = {};
     bool _isAtStart = true;
     std::array<JOCTET, 4096> _input;
+    std::vector<std::unique_ptr<JpegCoefficients>> _coefficients;
+    uint64_t _coefficientBudget = kMaxPictureBytes;
 };
 
 JpegReader::JpegReader(LVStream& stream) : _stream(stream)
@@ -92,14 +107,26 @@ bool JpegReader::readHeader()
         _state.src = &_source;
         _state.progress = &_progress;
         jpeg_read_header(&_state, TRUE);
-        if (!isDecodableSize(_state.image_width, _state.image_height))
-            ERREXIT1(&_state, JERR_IMAGE_TOO_BIG, JPEG_MAX_DIMENSION);
+        chooseScale();
     });
+}
+
+// Beyond that size a picture is larger than any screen also at a half or a quarter, and ready much sooner.
+void JpegReader::chooseScale()
+{
+    while (pixelCount() / (_state.scale_denom * _state.scale_denom) > kMaxPixelsAtFullScale &&
+           _state.scale_denom < DCTSIZE)
+        _state.scale_denom *= 2;
+    jpeg_calc_output_dimensions(&_state);
 }
 
 bool JpegReader::start()
 {
     return attempt([this] {
+        if (jpeg_has_multiple_scans(&_state) && pixelCount() > kMaxPixelsUnpacked) {
+            _state.mem->request_virt_barray = addCoefficients;
+            _state.mem->access_virt_barray = unpackCoefficients;
+        }
         const bool isForPrinting = _state.jpeg_color_space == JCS_CMYK || _state.jpeg_color_space == JCS_YCCK;
         _state.out_color_space = isForPrinting ? JCS_CMYK : JCS_EXT_BGRX; // BGRX: the bytes of a Color32
         jpeg_start_decompress(&_state);
@@ -155,9 +182,8 @@ void JpegReader::logWarning(j_common_ptr state)
 void JpegReader::limitScans(j_common_ptr state)
 {
     JpegReader& reader = readerOf(state);
-    const uint64_t pixels = uint64_t(reader.width()) * uint64_t(reader.height());
     const int scan = reader._state.input_scan_number;
-    if (scan > kMaxScans || uint64_t(scan) * pixels > kMaxScannedPixels) {
+    if (scan > kMaxScans || uint64_t(scan) * reader.pixelCount() > kMaxScannedPixels) {
         ZRLog::writeError("zr_jpeg_error: too many scans for a picture of this size");
         reader._errorExit.leave();
     }
@@ -196,6 +222,25 @@ void JpegReader::skip(j_decompress_ptr state, long count)
     }
     source.next_input_byte += left;
     source.bytes_in_buffer -= left;
+}
+
+// The library only passes its handle on to the second function.
+jvirt_barray_ptr JpegReader::addCoefficients(j_common_ptr state, int, boolean, JDIMENSION blocksPerRow,
+                                             JDIMENSION rowCount, JDIMENSION)
+{
+    JpegReader& reader = readerOf(state);
+    reader._coefficients.push_back(
+        std::make_unique<JpegCoefficients>(blocksPerRow, rowCount, reader._coefficientBudget));
+    return reinterpret_cast<jvirt_barray_ptr>(reader._coefficients.back().get());
+}
+
+JBLOCKARRAY JpegReader::unpackCoefficients(j_common_ptr state, jvirt_barray_ptr coefficients, JDIMENSION firstRow,
+                                           JDIMENSION rowCount, boolean)
+{
+    const JBLOCKARRAY rows = reinterpret_cast<JpegCoefficients*>(coefficients)->unpackRows(firstRow, rowCount);
+    if (!rows)
+        ERREXIT1(state, JERR_OUT_OF_MEMORY, 0);
+    return rows;
 }
 
 } // namespace

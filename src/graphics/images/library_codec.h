@@ -32,6 +32,6 @@ private:
 // A picture that is decoded a row at a time needs little memory, but time for each pixel that its header promises.
 constexpr bool isDecodableSize(uint32_t width, uint32_t height)
 {
-    constexpr uint64_t kMaxPixels = 64u << 20;
+    constexpr uint64_t kMaxPixels = 256u << 20; // a large map
     return uint64_t(width) * height <= kMaxPixels;
 }

@@ -67,8 +67,6 @@ bool PngReader::readHeader()
         png_read_info(_png, _info);
         _width = png_get_image_width(_png, _info);
         _height = png_get_image_height(_png, _info);
-        if (!isDecodableSize(_width, _height))
-            png_error(_png, "the picture is too large");
     });
 }
 
@@ -85,6 +83,8 @@ bool PngReader::start()
             return false;
     }
     return _errorExit.attempt([this, colorType] {
+        if (!isDecodableSize(_width, _height))
+            png_error(_png, "the picture is too large");
         if (_isIndexed) {
             png_set_packing(_png);
         } else {

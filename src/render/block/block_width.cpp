@@ -9,6 +9,7 @@
 #include "render/block/intrinsic_widths.h"
 #include "render/image_size.h"
 #include "style/block_rendering_flags.h"
+#include "style/boxes/wrapper_boxes.h"
 #include "style/language/text_language.h"
 #include "style/node_style.h"
 #include "style/render_method.h"
@@ -21,6 +22,13 @@ struct Room {
     int x;
     int width;
 };
+
+void fixPictureSize(StyleRecord& style, int width, int height)
+{
+    style.width = StyleLength::pixels(width);
+    style.height = StyleLength::pixels(height);
+    style.minWidth = style.maxWidth = style.minHeight = style.maxHeight = StyleProperties::kNotGiven;
+}
 
 // -- floats and inline-blocks -----------------------------------------------------------------------------------------
 
@@ -35,9 +43,7 @@ void fixSizesOfContent(ldomNode* content, int containerWidth, uint32_t flags)
 
     std::ranges::for_each(style->padding, fixPercent);
     if (int width, height; getStyledImageSize(content, width, height, containerWidth)) {
-        style->width = StyleLength::pixels(width);
-        style->height = StyleLength::pixels(height);
-        style->minWidth = style->maxWidth = style->minHeight = style->maxHeight = StyleProperties::kNotGiven;
+        fixPictureSize(*style, width, height);
     } else {
         fixPercent(style->width);
         fixPercent(style->minWidth);
@@ -210,6 +216,35 @@ void sizeByStyle(const BlockFlowState& flow, BlockElement& element)
     }
 }
 
+// -- pictures ---------------------------------------------------------------------------------------------------------
+
+// Where the page or the box leaves a picture less room than its style gives it, it still stands between its margins.
+TextAlign alignmentBetweenMargins(const BlockElement& picture)
+{
+    if (!picture.hasAutoMargin(kSideLeft))
+        return picture.style->textAlign;
+    return picture.hasAutoMargin(kSideRight) ? TextAlign::Center : TextAlign::Right;
+}
+
+// A picture that is a block stands on the only line in its box. Its percentages are of the container, not of this box.
+void sizePicture(BlockElement& picture)
+{
+    int width = 0;
+    int height = 0;
+    getStyledImageSize(picture.node, width, height, picture.containerWidth);
+    const StyleRef style = workingCopyOf(*picture.style);
+    fixPictureSize(*style, width, height);
+    style->textAlign = alignmentBetweenMargins(picture);
+    picture.node->assignStyle(style);
+
+    if (!picture.hasFlag(BRF_CSS_WIDTHS) || !isSizeHonoured(picture.style->width, picture.flags))
+        return; // a small one may be enlarged
+    picture.width = std::min(width + picture.insets.horizontal(), picture.width);
+    placeInRoom(picture, {0, picture.containerWidth});
+}
+
+// -- text that needs more room ----------------------------------------------------------------------------------------
+
 // A sign in a box that the style has made too small for the reader's letters.
 bool growsToItsLine(BlockElement& element)
 {
@@ -276,11 +311,14 @@ bool takesWidthFromStyle(const ldomNode* element)
 
 void resolveBlockSize(const BlockFlowState& flow, BlockElement& element)
 {
+    element.width = element.containerWidth - element.margins.horizontal();
     if (element.isShrinkingBox) {
         element.width = shrinkToFitWidth(element);
+    } else if (isImageElement(element.node)) { // as high as its line
+        if (!element.fillsShrinkingBox)
+            sizePicture(element);
     } else {
         element.heightWish = heightWishOf(element);
-        element.width = element.containerWidth - element.margins.horizontal();
         if (!element.fillsShrinkingBox) {
             sizeByStyle(flow, element);
             makeRoomForText(element);

@@ -63,6 +63,8 @@ StyleLength firstLineIndentOf(const ldomNode* paragraph)
     const ldomNode* parent = paragraph->parentNode();
     if (indent.value == 0 || !parent)
         return indent;
+    if (isImageElement(paragraph))
+        return StyleLength::pixels(0);
 
     const bool goesOn = paragraph->nameId() == ElementId::autoBoxing && firstSeenChild(parent) != paragraph;
     const bool standsInLine = holdsInlineBlock(parent);

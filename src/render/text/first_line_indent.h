@@ -5,6 +5,6 @@
 
 class ldomNode;
 
-// That of its style; but none for text that goes on behind a block or stands in the middle of a line, nor for a drop
-// cap and the text beside it.
+// That of its style; but none for text that goes on behind a block or stands in the middle of a line, for a drop cap
+// and the text beside it, nor for a picture.
 StyleLength firstLineIndentOf(const ldomNode* paragraph);

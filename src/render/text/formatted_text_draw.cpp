@@ -6,8 +6,8 @@
 #include "dom/tree/render_box.h"
 #include "graphics/draw_buf.h"
 #include "graphics/fonts/font.h"
-#include "graphics/images/image_factory.h"
 #include "render/drawing/node_drawing.h"
+#include "render/drawing/picture_drawing.h"
 #include "render/mathml/bracket_pieces.h"
 #include "render/text/format_pass.h"
 #include "style/render_method.h"
@@ -245,11 +245,8 @@ void TextPainter::drawText(const FormattedLine& line, const FormattedWord& word,
 void TextPainter::drawImage(const FormattedLine& line, const FormattedWord& word)
 {
     const TextSource& source = _text.sourceOf(word);
-    ImageSourceRef image = source.node ? source.node->openImageSource() : ImageSourceRef();
-    if (!image || isDummyImageSource(*image)) // made in its size, the box keeps its thin frame
-        image = makeDummyImageSource(source.node, source.width, source.height);
-    const Point bottomLeft = baselineStartOf(line, word);
-    _buffer.drawImage(image, bottomLeft.x, bottomLeft.y - source.height, source.width, source.height, true);
+    const auto [left, bottom] = baselineStartOf(line, word);
+    drawPicture(source.node, _buffer, {left, bottom - source.height, left + source.width, bottom});
 }
 
 // A box in a line may reach into the page's margins, but not where the page cuts its line: a formula can be higher than

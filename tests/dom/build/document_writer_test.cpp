@@ -41,6 +41,20 @@ TEST(DocumentWriter, BuildsWhatTheTagsSay)
     }
 }
 
+TEST(DocumentWriter, KeepsLargePicturesOfUrlsAsTheirBytes)
+{
+    const std::string base64(6000, 'Q'); // "QQQQ" stands for "A\x04\x10"
+    const std::string image = "<img src='data:image/png;base64," + base64 + "'/>";
+    const auto document = parseXml("<a>" + image + image + "<img src='data:image/png;base64,QUJD'/></a>");
+    const ldomNode* parent = document->rootElement()->childAt(0);
+    const String32 name = parent->childAt(0)->attributeValue(AttributeId::src);
+    EXPECT_LT(name.length(), 40);
+    EXPECT_EQ(parent->childAt(1)->attributeValue(AttributeId::src), name);
+    EXPECT_EQ(parent->childAt(0)->openImageStream()->GetLength(), 4500u);
+    EXPECT_EQ(parent->childAt(0)->openImageStream()->GetByte(), 'A');
+    EXPECT_EQ(parent->childAt(2)->openImageStream()->GetLength(), 3u);
+}
+
 template <class Writer>
 std::string treeWithBudget(uint64_t budget, const std::string& text)
 {

@@ -97,6 +97,15 @@ TEST(JpegImage, DecodesEveryColourSpace)
     }
 }
 
+// Between their scans the library needs hundreds of megabytes for photographs.
+TEST(JpegImage, LargeProgressivePicturesArePackedBetweenTheirScans)
+{
+    const auto decoded = [](bool isProgressive) {
+        return DecodedImage(sourceOf(makeJpeg(6008, 1500, JCS_RGB, {200, 100, 50}, {0, 0, 255}, isProgressive))).rows;
+    };
+    EXPECT_TRUE(decoded(true) == decoded(false));
+}
+
 TEST(JpegImage, ShowsWhatACutFileStillHolds)
 {
     const std::string whole = makeJpeg(64, 256, JCS_RGB, {200, 100, 50}, {0, 0, 255});
@@ -153,12 +162,16 @@ std::string withSize(std::string jpeg, int width, int height)
     return jpeg;
 }
 
-TEST(JpegImage, RefusesSizesNoBookNeeds)
+TEST(JpegImage, ReadsHugePicturesAtASmallerScale)
 {
     const std::string small = makeJpeg(8, 8, JCS_GRAYSCALE, {0}, {0});
-    for (const int side : {65535, 65500, 10000})
-        EXPECT_FALSE(sourceOf(withSize(small, side, side))->decodeTo(nullptr)) << side;
-    EXPECT_TRUE(sourceOf(withSize(small, 8000, 8000))->decodeTo(nullptr));
+    for (const auto& [side, shownSide] : {std::pair{8000, 8000}, {10000, 5000}, {30000, 7500}, {65500, 8188}}) {
+        const ImageSourceRef source = sourceOf(withSize(small, side, side));
+        EXPECT_TRUE(source->decodeTo(nullptr));
+        EXPECT_EQ(source->imageWidth(), shownSide);
+    }
+    EXPECT_FALSE(DecodedImage(sourceOf(withSize(small, 65500, 65500))).succeeded);
+    EXPECT_FALSE(sourceOf(withSize(small, 65535, 65535))->decodeTo(nullptr));
 }
 
 TEST(JpegImage, RefusesAThousandScans)

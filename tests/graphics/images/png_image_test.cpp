@@ -167,11 +167,14 @@ TEST(PngImage, RefusesSizesNoBookNeeds)
             bytes[position + size_t(i)] = char(value >> (24 - 8 * i));
     };
     const RecordingLog log;
-    for (const uint32_t side : {8192u, 8193u, 1000000u}) {
+    for (const uint32_t side : {16385u, 1000000u}) {
         setNumber(16, side);
         setNumber(20, side);
         setNumber(29, uint32_t(crc32(0, reinterpret_cast<const Bytef*>(&bytes[12]), 17)));
-        EXPECT_EQ(sourceOf(bytes)->decodeTo(nullptr), side == 8192) << side;
+        const ImageSourceRef source = sourceOf(bytes);
+        EXPECT_TRUE(source->decodeTo(nullptr)); // it is told in a frame of that size
+        EXPECT_EQ(source->imageWidth(), int(side));
+        EXPECT_TRUE(DecodedImage(source).rows.empty());
     }
     EXPECT_TRUE(log.has("ERROR libpng: the picture is too large"));
 }

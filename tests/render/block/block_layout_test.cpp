@@ -60,6 +60,24 @@ TEST(BlockLayout, WidthsAndPlacement)
     });
 }
 
+TEST(BlockLayout, PicturesAsBlocks)
+{
+    const std::string source = "src='data:image/gif;base64,R0lGODlhAwACAIAAAAAAAP///ywAAAAAAwACAAACAoRfADs='"; // 3 x 2
+    const std::string picture = "<img id='a' " + source + "/><p id='b'>x</p>";
+    const std::string sized = "<img id='a' width='600' height='60' " + source + "/><p id='b'>x</p>";
+    const std::string block = "img{display:block}";
+    expectBoxes({
+        {"percent", picture, block + "#a{width:30%}", "a 0,0 60x44; b 0,44 200x20"},
+        {"centred", picture, block + "#a{width:30%; margin:0 auto}", "a 70,0 60x44; b 0,44 200x20"},
+        {"limited", picture, block + "#a{width:300px; max-width:30%; margin-left:auto}",
+         "a 140,0 60x44; b 0,44 200x20"},
+        {"beside margins", picture, block + "#a{width:30%; margin:0 20%}", "a 40,0 60x44; b 0,44 200x20"},
+        {"wider than the page", sized, block, "a 0,0 200x24; b 0,24 200x20"},
+        {"missing", "<img id='a' width='150' height='60' src='x'/><p id='b'>x</p>", block,
+         "a 0,0 16x20; b 0,20 200x20"},
+    });
+}
+
 TEST(BlockLayout, Heights)
 {
     const char* p = "<p id='a'>x</p><p id='b'>x</p>";
