@@ -10,7 +10,8 @@ namespace {
 
 constexpr size_t kMaxNesting = 32;
 constexpr int kMaxSpan = 99;
-constexpr uint64_t kElementCost = 64; // in the budget
+constexpr uint64_t kElementCost = 64;       // in the budget
+constexpr uint64_t kRepeatedCellCost = 512; // the file need not grow for it, so all that it becomes counts
 
 // A line of the reader's page holds about half as much as one of a printed page, so indents shrink with it.
 constexpr int kTwipsPerTenthOfEm = 40;
@@ -249,6 +250,12 @@ void FictionBookBuilder::breakPage()
 
 // -- paragraphs -------------------------------------------------------------------------------------------------------
 
+bool FictionBookBuilder::isParagraphEmpty() const
+{
+    const Frame& frame = _frames.back();
+    return !frame.hasContent && frame.preceding.empty() && frame.following.empty();
+}
+
 void FictionBookBuilder::endParagraph(Formatting formatting, const ListItem* item)
 {
     const bool hasBoxes = addPreceding(formatting);
@@ -286,8 +293,7 @@ void FictionBookBuilder::endParagraph(Formatting formatting, const ListItem* ite
 // One that the document has left open.
 void FictionBookBuilder::finishParagraph()
 {
-    const Frame& frame = top();
-    if (frame.hasContent || !frame.preceding.empty() || !frame.following.empty())
+    if (!isParagraphEmpty())
         endParagraph({});
 }
 
@@ -413,6 +419,13 @@ void FictionBookBuilder::skipColumns(int count)
     gap.with(U"style", U"border: none; padding: 0; ");
     if (top().place == Place::Table && _refusedFrames == 0)
         addCell(top(), std::move(gap), {.columns = count});
+}
+
+void FictionBookBuilder::addEmptyCells(int count, const CellSpan& span)
+{
+    const bool isInTable = top().place == Place::Table && _refusedFrames == 0;
+    for (; isInTable && count > 0 && _budget.take(kRepeatedCellCost); --count)
+        addCell(top(), Element(U"td"), span);
 }
 
 void FictionBookBuilder::endRow()

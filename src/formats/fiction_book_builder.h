@@ -39,6 +39,7 @@ public:
     void addNoteReference(const String32& key); // notes are numbered in the order of their first references
     void setLink(const String32& target);       // of what follows; empty ends it
     void breakPage();                           // before this paragraph while it is empty, else behind it
+    bool isParagraphEmpty() const;              // it shows nothing yet
     void endParagraph(Formatting formatting, const ListItem* item = nullptr);
 
     // -- places that hold paragraphs of their own ---------------------------------------------------------------------
@@ -47,6 +48,7 @@ public:
     void skipColumns(int count); // at the start of a row
     void beginCell() { begin(Place::Cell); }
     void endCell(const CellSpan& span);
+    void addEmptyCells(int count, const CellSpan& span);
     void endRow();
     void endTable() { end(Place::Table); }
 

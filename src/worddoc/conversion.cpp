@@ -49,6 +49,12 @@ public:
     // Where no record is due, the next paragraph begins with this.
     void fallBackOn(const Record& record) { _fallback = record; }
 
+    // A record holds for this character alone.
+    bool holdsOnly(const WordTextChar& character) const
+    {
+        return _due && _due->position == character.fileOffset && _coming && _coming->position == character.fileEnd;
+    }
+
     // What holds for the next character that shows something.
     const Record& coming(const Record& current) const { return _due ? *_due : _fallback ? *_fallback : current; }
 
@@ -90,7 +96,7 @@ private:
     void leaveTable(char32_t code);
     void breakPageOrColumn(char32_t code, uint32_t streamOffset);
     void applyCharacter(const WordCharacterInfo& character);
-    void applyParagraph(const WordParagraphInfo& paragraph);
+    void applyParagraph(const WordParagraphInfo& paragraph, bool isNumbered);
     void applyList(const WordParagraphInfo& paragraph);
     void endList();
     void beginParagraphOrItem();
@@ -253,8 +259,9 @@ void Conversion::convert(char32_t code, const WordTextChar& character)
 
     if (const auto record = _characters.take(code))
         applyCharacter(*record);
+    const bool isOnlyBreak = code == WordPageBreak && _paragraphs.holdsOnly(character);
     if (const auto record = _paragraphs.take(code))
-        applyParagraph(*record);
+        applyParagraph(*record, !isOnlyBreak);
     if (code == WordParagraphEnd)
         fallBackOnNextStyle();
     beginParagraphOrItem();
@@ -321,7 +328,7 @@ void Conversion::applyCharacter(const WordCharacterInfo& character)
     _line.setFormat(character);
 }
 
-void Conversion::applyParagraph(const WordParagraphInfo& paragraph)
+void Conversion::applyParagraph(const WordParagraphInfo& paragraph, bool isNumbered)
 {
     if (!_insideRow) {
         if (_afterPageBreak) // the end of a section is the end of its last paragraph, too
@@ -333,11 +340,11 @@ void Conversion::applyParagraph(const WordParagraphInfo& paragraph)
         _character.fontSize = wordGetStyleCharacter(_document.styles, paragraph.styleIndex).fontSize;
         _line.setFormat(_character);
     }
-    if (wordIsListParagraph(paragraph, _version))
+    if (isNumbered && wordIsListParagraph(paragraph, _version))
         applyList(paragraph);
     else
         endList();
-    if (wordIsNumberedHeading(paragraph, _version))
+    if (isNumbered && wordIsNumberedHeading(paragraph, _version))
         _pendingLabel = wordNextListNumber(_document.lists, _listCount, _version, paragraph).text;
 }
 

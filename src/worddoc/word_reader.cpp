@@ -20,7 +20,7 @@ constexpr uint32_t kProductHighByte = 5;
 constexpr uint32_t kLanguageField = 6;
 constexpr uint32_t kCharacterSetField = 20;
 constexpr uint16_t kFirstSwappedNumber = 4096; // no version is that high: the header is big-endian
-constexpr uint16_t kFirstWord97Number = 192;
+constexpr uint16_t kFirstWord97Number = 106;   // Word itself writes 193, other programs less
 constexpr uint16_t kMacCharacterSet = 256;
 constexpr uint8_t kWord7Product = 0xE0;
 
@@ -47,13 +47,10 @@ bool wordIsMacWord45File(WordFile& file)
            beginsWith(file, {0xFE, 0x37, 0x00, 0x23, 0x00, 0x00});
 }
 
-// A compound file consists of whole blocks; careless Base64 coders add a byte or two.
+// It should consist of whole blocks, but some programs leave the last one short, and others add a byte or two.
 bool isCompoundFile(WordFile& file, uint32_t size)
 {
-    const uint32_t extra = size % kWordBigBlockSize;
-    const bool sizeFits = extra == 0 || (extra <= 2 && extra != size % 3);
-    return size >= kWordMinCompoundFileSize && sizeFits &&
-           beginsWith(file, {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1});
+    return size >= kWordMinCompoundFileSize && beginsWith(file, {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1});
 }
 
 const char32_t* tableOfLanguage(uint16_t languageId)

@@ -22,7 +22,7 @@ enum WordVersion : int {
 };
 
 struct WordReaderOptions {
-    int32_t lineWidth = 76; // in columns; 0: no limit. Stored reading positions count the runs that it cuts.
+    int32_t lineWidth = 76; // in columns; 0: no limit
     bool hideHiddenText = true;
     bool dropDeletedText = true;
     int32_t pageHeight = INT32_MAX; // in points; pictures are made to fit

@@ -40,7 +40,7 @@ TEST(WordText, ControlCharactersAndFields)
          u"7\x15 = 1 \x14then \x13 XE \x15\x13 DATE \x14now\x15\x15.\r",
          "<p>then now.</p>"},
         {u"non\x1Estop\x1Fping\u2027\r", "<p>non-stopping</p>"},
-        {u"\x80\x81\xE9\uF061\uF0B7\r", "<p>€�éα•</p>"},
+        {u"\x80\x81\xE9\uF061\uF0B7\r", "<p>€?éα•</p>"},
         {u"one\ftwo\r", "<p>one two</p>"},
         {u"a\x0E"
          u"b\r",
@@ -88,22 +88,16 @@ TEST(WordText, ASpaceThatBeginsARunAndFillsTheLineStays)
     EXPECT_EQ(body(file), "<p>" + std::string(75, 'x') + "<b> y</b></p>");
 }
 
-// Reading positions count the spans.
-TEST(WordText, ARunEndsAfter76Columns)
-{
-    const auto span = [](int count) {
-        return "<span style=\"font-size: 100%; \">" + std::string(count, 'x') + "</span>";
-    };
-    const std::string shown = exactBody(Word97File().paragraph(std::u16string(200, u'x') + u"\r").bytes());
-    EXPECT_NE(shown.find(span(76) + span(76) + span(48)), shown.npos) << shown;
-}
-
-TEST(WordText, TheSpaceBetweenTwoLinesHasTheSizeOfTheText)
+TEST(WordText, ASpanHoldsAllTextOfOneLook)
 {
     const std::u16string line(70, u'x');
-    const std::string shown = bodyOf(line + u" " + line + u"\r", {}, modifier(0x4A43, 40));
     const std::string text(70, 'x');
-    EXPECT_NE(shown.find(text + "</span><span style=\"font-size: 200%; \"> " + text + "</span>"), shown.npos) << shown;
+    const auto file = Word97File()
+                          .run(modifier(0x4A43, 40))
+                          .paragraph(line + u" ")
+                          .run(modifier(0x4A43, 40) + modifier(0x2A42, 2)) // in another colour, which no book shows
+                          .more(line + u"\r");
+    EXPECT_EQ(body(file), "<p><span style=\"font-size: 200%; \">" + text + " " + text + "</span></p>");
 }
 
 TEST(WordText, TheEndOfASectionEndsItsParagraph)
@@ -333,6 +327,20 @@ TEST(WordLists, NumbersGoOnBehindTextAndRestartBelowAnItem)
     file.paragraph(u"c\r", item(1, 0)).paragraph(u"d\r", item(1, 1));
     EXPECT_EQ(body(file), R"(<ol><li value="1">a</li><li value="1">b</li></ol><p>text</p>)"
                           R"(<ol><li value="2">c</li><li value="1">d</li></ol>)");
+}
+
+TEST(WordLists, ADeeperLevelBeginsTheOnesAbove)
+{
+    EXPECT_EQ(body(fileWithLists().paragraph(u"a\r", item(1, 1)).paragraph(u"b\r", item(1, 0))),
+              R"(<ol><li value="1">a</li><li value="2">b</li></ol>)");
+}
+
+TEST(WordLists, TheEndOfASectionTakesNoNumber)
+{
+    Word97File file = fileWithLists();
+    file.paragraph(u"a\r", item(1, 0)).paragraph(u"\f", item(1, 0)).paragraph(u"\fb\r", item(1, 0));
+    const std::string shown = body(file);
+    EXPECT_NE(shown.find(R"(<li value="2">b</li>)"), shown.npos) << shown;
 }
 
 TEST(WordLists, BulletsAmongNumbers)

@@ -236,13 +236,12 @@ inline std::string exactBody(const Bytes& file)
     return start == dump.npos ? "" : dump.substr(start + 6, dump.rfind("</body>") - start - 6);
 }
 
-// The same without what says nothing: default styles, spans of the default size, the space that begins a block.
+// The same without what says nothing: default styles, and the space that begins a block.
 inline std::string body(const Bytes& file)
 {
-    static const std::regex plainSpan("<span style=\"font-size: 100%; \">(.*?)</span>");
     static const std::regex plainStyle(" style=\"text-align: left; \"");
     static const std::regex leadingSpace("(<(p|li)( [^>]*)?>) ");
-    const std::string plain = std::regex_replace(std::regex_replace(exactBody(file), plainSpan, "$1"), plainStyle, "");
+    const std::string plain = std::regex_replace(exactBody(file), plainStyle, "");
     return std::regex_replace(plain, leadingSpace, "$1");
 }
 

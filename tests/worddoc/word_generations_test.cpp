@@ -127,6 +127,12 @@ TEST(WordGenerations, Word6)
     EXPECT_EQ(body(word6File()), R"(<ol><li value="5">a</li><li value="6">€</li></ol><ul><li>c</li></ul>)");
 }
 
+TEST(WordGenerations, AByteWithoutALetterIsAQuestionMark)
+{
+    EXPECT_EQ(body(word6File(changed(word6Stream(), 770, "\x81"))),
+              R"(<ol><li value="5">a</li><li value="6">?</li></ol><ul><li>c</li></ul>)");
+}
+
 TEST(WordGenerations, Word6InRussian)
 {
     const Bytes stream = changed(changed(word6Stream(), 6, le(0x419, 2)), 768, "\xDF\r\xE6");
@@ -169,13 +175,27 @@ TEST(WordGenerations, Word6AfterAFastSave)
 TEST(WordFiles, AreRecognisedBySignatureAndSize)
 {
     const std::tuple<Bytes, size_t, bool> cases[] = {
-        {kDosSignature, 127, false},       {kDosSignature, 128, true},        {"\x9B\xA5\x21", 383, false},
-        {"\x9B\xA5\x21", 384, true},       {kCompoundSignature, 1024, false}, {kCompoundSignature, 1536, true},
-        {kCompoundSignature, 1537, false}, {kCompoundSignature, 2049, true},  {kCompoundSignature, 2052, false},
-        {"{\\rtf1", 2048, false},
+        {kDosSignature, 127, false},      {kDosSignature, 128, true},        {"\x9B\xA5\x21", 383, false},
+        {"\x9B\xA5\x21", 384, true},      {kCompoundSignature, 1024, false}, {kCompoundSignature, 1536, true},
+        {kCompoundSignature, 1537, true}, {"{\\rtf1", 2048, false},
     };
     for (const auto& [signature, size, isWord] : cases)
         EXPECT_EQ(isWordBinary(streamOf(padded(signature, size))), isWord) << size;
+}
+
+TEST(WordFiles, TheLastBlockMayBeShortOrFollowedByAByte)
+{
+    const Bytes file = word97File();
+    const Bytes short97 = file.substr(0, file.find_last_not_of('\0') + 1);
+    ASSERT_NE(short97.size() % 512, 0u);
+    EXPECT_EQ(exactBody(short97), exactBody(file));
+    EXPECT_EQ(exactBody(file + "\n"), exactBody(file));
+}
+
+TEST(WordFiles, OtherProgramsWriteEarlierNumbersThanWord97)
+{
+    const Bytes file = word97File();
+    EXPECT_EQ(exactBody(changed(file, kFirstStreamOffset + 2, le(191, 2))), exactBody(file));
 }
 
 TEST(WordFiles, TheNamesOfStreamsMayBeInCapitals)
@@ -215,6 +235,12 @@ TEST(WordFiles, ARefusalSaysWhyAndLeavesNothingBehind)
         EXPECT_NE(messages.find(refused.message), messages.npos) << refused.message << ": " << messages;
         EXPECT_EQ(body(file), sound) << refused.message;
     }
+}
+
+TEST(WordFiles, ALinkOfTheDirectoryThatLeadsNowhereCostsNoText)
+{
+    const size_t leftOfData = kDirectoryOffset + 3 * 128 + 68;
+    EXPECT_EQ(exactBody(changed(word97File(), leftOfData, le(99, 4))), exactBody(word97File()));
 }
 
 TEST(WordFiles, LostFormattingCostsNoText)

@@ -229,6 +229,14 @@ ldomXPointerBase readPath(ldomNode* node, std::u32string_view path, PathForm for
     return isBeyondEnd ? ldomXPointerBase() : ldomXPointerBase(node, offset);
 }
 
+// Word documents once had a span for each of their lines. Of a place in one that is gone, its paragraph is left.
+ldomXPointerBase readStoredPath(ldomNode* root, std::u32string_view path, PathForm form)
+{
+    const ldomXPointerBase position = readPath(root, path, form);
+    const size_t span = path.find(U"/span");
+    return position.isSet() || span == path.npos ? position : readPath(root, path.substr(0, span), form);
+}
+
 } // namespace
 
 String32 ldomXPointerBase::toPathString() const
@@ -278,7 +286,7 @@ ldomXPointerBase ldomDocument::parsePathLegacy(ldomNode* start, const String32& 
 ldomXPointerBase ldomDocument::positionFromString(const String32& text) const
 {
     if (!text.startsWithAscii("#"))
-        return readPath(rootElement(), text.view(), pathFormOf(*this));
+        return readStoredPath(rootElement(), text.view(), pathFormOf(*this));
     ldomNode* element = elementById(text.data() + 1);
     if (!element) // links escape what an id has of blanks and of letters beyond ASCII
         element = elementById(percentDecode(text).data() + 1);

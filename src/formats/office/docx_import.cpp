@@ -58,8 +58,9 @@ private:
         Formatting paragraph;
         Formatting run;
         CellSpan span;
-        bool isDropCap = false;  // the paragraph is the first letter of the next one
-        bool isFloating = false; // the drawing that is being read
+        bool isDropCap = false;   // the paragraph is the first letter of the next one
+        bool isFloating = false;  // the drawing that is being read
+        bool endsSection = false; // the paragraph
     };
 
     void startElement(Name name) override;
@@ -94,6 +95,7 @@ private:
 
 void TextReader::startElement(Name name)
 {
+    _now.endsSection |= name == U"sectPr";
     if (std::ranges::count(kLeftOut, name) > 0)
         skipElement();
     else if (!startProperties(name) && !startBlock(name))
@@ -136,7 +138,7 @@ bool TextReader::startBlock(Name name)
 {
     if (name == U"p") {
         _now.paragraph = _plainParagraph;
-        _now.isDropCap = false;
+        _now.isDropCap = _now.endsSection = false;
     } else if (name == U"tbl") {
         _builder.beginTable();
     } else if (name == U"tc") {
@@ -252,7 +254,8 @@ void TextReader::endParagraph()
 {
     if (_now.isDropCap)
         return;
-    const std::optional<ListItem> item = _numbering.nextItem(_now.paragraph);
+    const bool isOnlyBreak = _now.endsSection && _builder.isParagraphEmpty();
+    const std::optional<ListItem> item = isOnlyBreak ? std::nullopt : _numbering.nextItem(_now.paragraph);
     _builder.endParagraph(_now.paragraph, item ? &*item : nullptr);
 }
 

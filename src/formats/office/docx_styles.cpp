@@ -105,7 +105,8 @@ void DocxPropertyReader::readIndents(Formatting& formatting) const
 {
     const auto read = [this](std::optional<int>& indent, Name attributeName, int sign = 1) {
         if (hasAttribute(attributeName))
-            indent = sign * attribute(attributeName).toInt();
+            indent =
+                sign * std::clamp(attribute(attributeName).toInt(), -Formatting::kMaxIndent, Formatting::kMaxIndent);
     };
     read(formatting.leftIndent, U"left");
     read(formatting.leftIndent, U"start");

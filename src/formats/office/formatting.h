@@ -23,6 +23,7 @@ enum class TextAlignment { Usual, Center, Right }; // left and justified text fo
 // What is not set is inherited.
 struct Formatting {
     static constexpr int kMaxHeadingLevel = 9;
+    static constexpr int kMaxIndent = 1'000'000; // in twips, whatever a document says
 
     void setMark(TextMark mark, bool isOn);
     void setOutlineLevel(int level); // from 0; the last stands for body text

@@ -69,7 +69,7 @@ ListItem ListCounter::next(int level, std::optional<int> restart)
 
     ByListLevel<ListItem> items = firstItems;
     for (size_t i = 0; i <= index; ++i)
-        items[i].number = _numbers[i].value_or(items[i].number);
+        items[i].number = *(_numbers[i] = _numbers[i].value_or(items[i].number));
     items[index].level = int(index);
     return labelledItem(std::span(items).first(index + 1));
 }

@@ -32,7 +32,8 @@ ListItem itemWithLabel(const String32& label, int level);
 
 class ListCounter {
 public:
-    ListItem next(int level, std::optional<int> restart); // the deeper levels begin anew
+    // The levels above begin with it when they have no number yet, and the deeper ones begin anew.
+    ListItem next(int level, std::optional<int> restart);
 
     ByListLevel<ListItem> firstItems; // with their patterns as labels
 

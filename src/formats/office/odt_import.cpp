@@ -233,10 +233,7 @@ void TextReader::endParagraph(const Context& context)
 void TextReader::endCell(const Context& context)
 {
     _builder.endCell(context.span);
-    for (int i = 1; i < std::min(context.cellRepeats, kMaxRepeats); ++i) {
-        _builder.beginCell();
-        _builder.endCell(context.span);
-    }
+    _builder.addEmptyCells(std::min(context.cellRepeats, kMaxRepeats) - 1, context.span);
 }
 
 } // namespace

@@ -7,7 +7,6 @@ using Name = std::u32string_view;
 constexpr int kMaxListNumber = 1'000'000;
 constexpr int kNoList = 0;
 constexpr int kLeastBoldWeight = 600;
-constexpr double kMaxTwips = 1'000'000;
 
 ListStyleType markerStyleOf(Name numberFormat)
 {
@@ -27,7 +26,7 @@ std::optional<int> twipsOf(const String32& length)
     for (const auto& [unit, twips] : kUnits) {
         if (double value = 0;
             length.view().ends_with(unit) && length.substr(0, length.length() - int(unit.size())).parseDouble(value))
-            return int(std::clamp(value * twips, -kMaxTwips, kMaxTwips));
+            return int(std::clamp<double>(value * twips, -Formatting::kMaxIndent, Formatting::kMaxIndent));
     }
     return std::nullopt;
 }

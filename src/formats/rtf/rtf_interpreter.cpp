@@ -14,6 +14,7 @@ using Destination = RtfInterpreter::Destination;
 constexpr size_t kMaxNesting = 1000;
 constexpr int kMaxGatheredLength = 4000;
 constexpr int kWesternCodePage = 1252;
+constexpr int kMacintoshCodePage = 10000;
 constexpr size_t kMaxCells = 200; // in a row
 constexpr int kMaxEdge = 100'000; // in twips, as is the next
 constexpr int kEdgeTolerance = 60;
@@ -284,6 +285,8 @@ bool RtfInterpreter::controlParagraph(string_view word, int parameter)
     } else if (isText && word == "par" && _now.isDropCap) {
         return true; // the rest of the word is the next paragraph
     } else if (isText && (word == "par" || word == "sect" || word == "nestrow")) {
+        if (word == "sect" && _builder.isParagraphEmpty())
+            _marker.clear(); // nothing is numbered but the break
         endParagraph();
     } else if (isText && word == "line") {
         _builder.addLineBreak();
@@ -336,6 +339,8 @@ void RtfInterpreter::controlTables(string_view word, int parameter)
             _fontCodePages[_now.font] = page;
     } else if (word == "ansicpg") {
         _documentCodePage = parameter;
+    } else if (word == "mac") {
+        _documentCodePage = kMacintoshCodePage;
     } else if (word == "deff") {
         _now.font = _defaultFont = parameter;
     } else if (word == "pngblip" || word == "jpegblip") {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <string>
 
 #include "stream/plain_text/tag_writer.h"
 #include "worddoc/formatting/format_records.h"
@@ -11,6 +12,14 @@ struct WordBook : WordDiagram {
     // What the next text follows in its paragraph or item. A space that follows another is dropped.
     enum class BeforeText { Nothing, Text, Space };
 
+    // Text of one look, which is written when something else follows it.
+    struct Run {
+        std::u32string text;
+        int sizePercent = 0;
+        bool isBold = false;
+        bool isItalic = false;
+    };
+
     explicit WordBook(LVXMLParserCallback& receiver) : receiver(receiver), tags(receiver) {}
 
     LVXMLParserCallback& receiver;
@@ -19,6 +28,7 @@ struct WordBook : WordDiagram {
     WordParagraphInfo style; // of the next paragraph
     bool paragraphOpen = false;
     BeforeText before = BeforeText::Nothing;
+    Run run;
     const Char32* openList = nullptr; // its element
     bool hasLabels = false;           // that list
     bool itemOpen = false;

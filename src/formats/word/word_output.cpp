@@ -28,6 +28,7 @@ constexpr int kMaxLeftPercent = 40;
 constexpr int kMaxRightPercent = 30;
 constexpr int kMaxSpacePixels = 20;
 constexpr int kPercentPerHalfPoint = 5; // ten points are the size that the reader chose
+constexpr int kUsualSizePercent = 100;
 constexpr int kMinSizePercent = 30;
 constexpr int kMaxSizePercent = 300;
 
@@ -102,8 +103,30 @@ void openParagraph(WordBook& book)
     book.paragraphOpen = true;
 }
 
+void writeRun(WordBook& book)
+{
+    const WordBook::Run run = std::exchange(book.run, {});
+    if (run.text.empty())
+        return;
+    const bool hasOwnSize = run.sizePercent != kUsualSizePercent;
+    if (hasOwnSize)
+        book.tags.openWith(U"span", U"style", declaration(U"font-size", run.sizePercent, U"%"));
+    if (run.isBold)
+        book.tags.open(U"b");
+    if (run.isItalic)
+        book.tags.open(U"i");
+    book.tags.text(run.text);
+    if (run.isItalic)
+        book.tags.close(U"i");
+    if (run.isBold)
+        book.tags.close(U"b");
+    if (hasOwnSize)
+        book.tags.close(U"span");
+}
+
 void closeParagraph(WordBook& book)
 {
+    writeRun(book);
     wordOutCloseTable(book);
     book.before = BeforeText::Nothing;
     if (std::exchange(book.paragraphOpen, false))
@@ -127,6 +150,7 @@ void prepareForContent(WordBook& book)
 
 void openTable(WordBook& book, std::span<const int16_t> widths)
 {
+    writeRun(book);
     book.tags.open(U"table");
     book.tableColumns = widths.size();
     const int total = std::accumulate(widths.begin(), widths.end(), 0);
@@ -230,6 +254,7 @@ void wordOutLineBreak(WordDiagram& diagram)
     WordBook& book = bookOf(diagram);
     prepareForContent(book);
     beginBlockContent(book, BeforeText::Space);
+    writeRun(book);
     book.tags.empty(U"br");
 }
 
@@ -243,13 +268,11 @@ void wordOutTextRun(WordDiagram& diagram, std::string_view text, int32_t width, 
     prepareForContent(book);
     beginBlockContent(book, plain.back() == ' ' ? BeforeText::Space : BeforeText::Text);
     const int percent = std::clamp(size * kPercentPerHalfPoint, kMinSizePercent, kMaxSizePercent);
-    book.tags.openWith(U"span", U"style", declaration(U"font-size", percent, U"%"));
-    if (styleFlags & WordBold)
-        book.tags.open(U"b");
-    if (styleFlags & WordItalic)
-        book.tags.open(U"i");
-    book.tags.text(plain);
-    book.tags.close(U"span"); // with all that is open inside it
+    const bool isBold = styleFlags & WordBold;
+    const bool isItalic = styleFlags & WordItalic;
+    if (percent != book.run.sizePercent || isBold != book.run.isBold || isItalic != book.run.isItalic)
+        writeRun(book);
+    book.run = {std::move(book.run.text) + plain, percent, isBold, isItalic};
 }
 
 // -- lists ------------------------------------------------------------------------------------------------------------
@@ -333,6 +356,7 @@ bool wordOutPicture(WordDiagram& diagram, WordDocument& document, bool unsupport
     if (!book.pictures.contains(dataOffset) && !storePicture(book, document, dataOffset, picture))
         return false;
     prepareForContent(book);
+    writeRun(book);
     book.tags.emptyWith(U"img", U"src", book.pictures[dataOffset]);
     book.before = BeforeText::Text;
     return true;

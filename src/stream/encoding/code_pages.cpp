@@ -46,6 +46,12 @@ constexpr CharsetTableEntry kCharsetTables[] = {
     {"koi-8r", kKoi8rTable},
     {"koi8r", kKoi8rTable},
     {"koi8-r", kKoi8rTable},
+    {"cp10000", kMacRomanTable},
+    {"cp10004", kMacArabicTable},
+    {"cp10006", kMacGreekTable},
+    {"cp10007", kMacCyrillicTable},
+    {"cp10029", kMacCentralEuropeTable},
+    {"cp10081", kMacTurkishTable},
     {"iso8859-2", kIso8859_2Table},
     {"iso-8859-2", kIso8859_2Table},
     {"iso8859_2", kIso8859_2Table},
@@ -71,9 +77,12 @@ constexpr NumberedCodePage kNumberedCodePages[] = {
 };
 constexpr NumberedCodePage kDefaultCodePage = {1252, U"cp1252", kCp1252Table};
 
+// Those from 77 to 89 are the Macintosh's, whose Hebrew and Thai have their letters where Windows has them.
 constexpr std::pair<int, int> kCharacterSetPages[] = {
-    {0, 1252},   {2, kSymbolCodePage}, {128, 932},  {129, 949},  {134, 936},  {136, 950}, {161, 1253}, {162, 1254},
-    {163, 1258}, {177, 1255},          {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250},
+    {0, 1252},   {2, kSymbolCodePage}, {128, 932},  {129, 949},  {134, 936},  {136, 950},  {161, 1253},
+    {162, 1254}, {163, 1258},          {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874},
+    {238, 1250}, {77, 10000},          {78, 10001}, {79, 10003}, {80, 10008}, {81, 10002}, {83, 1255},
+    {84, 10004}, {85, 10006},          {86, 10081}, {87, 874},   {88, 10029}, {89, 10007},
 };
 
 const NumberedCodePage& findCodePage(int number)

@@ -26,6 +26,7 @@ constexpr EncodingName kEncodingNames[] = {
     {"gbk", TextDecoderMode::Gbk},
     {"gb2312", TextDecoderMode::Gbk},
     {"cp936", TextDecoderMode::Gbk},
+    {"cp10008", TextDecoderMode::Gbk},
     {"cp-936", TextDecoderMode::Gbk},
     {"shift-jis", TextDecoderMode::ShiftJis},
     {"shift_jis", TextDecoderMode::ShiftJis},
@@ -35,6 +36,7 @@ constexpr EncodingName kEncodingNames[] = {
     {"x-sjis", TextDecoderMode::ShiftJis},
     {"windows-31j", TextDecoderMode::ShiftJis},
     {"cp932", TextDecoderMode::ShiftJis},
+    {"cp10001", TextDecoderMode::ShiftJis},
     {"shift_jisx0213", TextDecoderMode::ShiftJis2004},
     {"shift_jis-2004", TextDecoderMode::ShiftJis2004},
     {"euc-jisx0213", TextDecoderMode::EucJis2004},
@@ -50,12 +52,14 @@ constexpr EncodingName kEncodingNames[] = {
     {"cn-big5", TextDecoderMode::Big5},
     {"csbig5", TextDecoderMode::Big5},
     {"cp950", TextDecoderMode::Big5},
+    {"cp10002", TextDecoderMode::Big5},
     {"euc_kr", TextDecoderMode::EucKr},
     {"euc-kr", TextDecoderMode::EucKr},
     {"euckr", TextDecoderMode::EucKr},
     {"cseuckr", TextDecoderMode::EucKr},
     {"cp51949", TextDecoderMode::EucKr},
     {"cp949", TextDecoderMode::EucKr},
+    {"cp10003", TextDecoderMode::EucKr},
 };
 
 const EncodingName* findEncodingName(const Char32* name)

@@ -13,13 +13,15 @@ constexpr uint32_t kCharacterSetField = 4;
 constexpr uint8_t kSymbolSet = 2;
 constexpr int kFirstWindowsPage = 1250;
 constexpr int kWesternPage = 1252;
+constexpr int kLastWindowsPage = 1258;
 
-// Western fonts leave it to the document. Characters of two bytes, signs and Thai have no table; their code pages are
-// the ones with smaller numbers.
+// Western fonts and those of the Macintosh leave it to the document. Characters of two bytes, signs and Thai have no
+// table; their code pages are the ones with smaller numbers.
 const char32_t* codePageOf(uint8_t characterSet)
 {
     const int codePage = codePageOfCharacterSet(characterSet);
-    return codePage < kFirstWindowsPage || codePage == kWesternPage ? nullptr : getCodePageTable(codePage);
+    const bool isWindowsPage = codePage >= kFirstWindowsPage && codePage <= kLastWindowsPage;
+    return isWindowsPage && codePage != kWesternPage ? getCodePageTable(codePage) : nullptr;
 }
 
 std::string readName(WordBytes name, uint32_t characterSize)

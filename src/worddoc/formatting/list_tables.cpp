@@ -178,9 +178,19 @@ WordListCounter counterOf(const WordLists& lists, uint16_t overrideIndex, uint8_
     return {lists.overrides[overrideIndex - 1], isChanged ? overrideIndex : uint16_t(0), level};
 }
 
+uint16_t firstNumberOf(const WordLists& lists, uint16_t overrideIndex, uint8_t levelNumber)
+{
+    const WordListLevel* level = wordFindListLevel(lists, overrideIndex, levelNumber);
+    return level ? level->startAt : 1;
+}
+
+// The levels above begin with it when they have no number yet, and the deeper ones begin anew.
 uint16_t nextNumber97(WordLists& lists, const WordParagraphInfo& paragraph)
 {
     auto& counters = lists.counters;
+    for (uint8_t above = 0; above < paragraph.listLevel; ++above)
+        counters.try_emplace(counterOf(lists, paragraph.listOverride, above),
+                             firstNumberOf(lists, paragraph.listOverride, above));
     const auto [counter, isNew] =
         counters.try_emplace(counterOf(lists, paragraph.listOverride, paragraph.listLevel), paragraph.listStart);
     if (!isNew)
@@ -196,7 +206,8 @@ std::string numberOfLevel(const WordLists& lists, const WordParagraphInfo& parag
 {
     const WordListLevel* level = wordFindListLevel(lists, paragraph.listOverride, number);
     const auto counter = lists.counters.find(counterOf(lists, paragraph.listOverride, number));
-    const uint16_t value = counter != lists.counters.end() ? counter->second : level ? level->startAt : 1;
+    const uint16_t value =
+        counter != lists.counters.end() ? counter->second : firstNumberOf(lists, paragraph.listOverride, number);
     return wordNumberText(inDigits || !level ? 0 : level->numberFormat, value);
 }
 

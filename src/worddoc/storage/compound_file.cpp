@@ -110,8 +110,12 @@ public:
 
     std::optional<WordCompoundFile> open()
     {
-        if (!readHeader() || !readBigDepot() || !readDirectory() || !readSmallDepot())
+        if (!readHeader())
             return std::nullopt;
+        readBigDepot();
+        if (!readDirectory())
+            return std::nullopt;
+        readSmallDepot();
         const bool isProtectedPackage = findStream("EncryptedPackage") != nullptr;
         if (!isProtectedPackage && !hasWordDocument())
             return std::nullopt;
@@ -121,22 +125,25 @@ public:
 
 private:
     bool readHeader();
-    bool readBigDepot();
+    void readBigDepot();
     bool readDirectory();
-    bool linkDirectory();
-    bool readSmallDepot();
+    void linkDirectory();
+    void readSmallDepot();
     bool hasWordDocument() const;
 
     WordBytes header() const { return WordBytes(_header); }
+    uint32_t bytesThere(uint64_t offset, uint32_t length) const;
+    bool readBlock(uint32_t number, Block& block) const;
     bool wordReadDepotBlock(uint32_t number, Block& block) const;
-    bool wordReadDepot(const BlockNumbers& blocks, uint32_t count, BlockNumbers& depot) const;
-    std::optional<BlockNumbers> listDepotBlocks(uint32_t wanted) const;
+    BlockNumbers wordReadDepot(const BlockNumbers& blocks, uint32_t count) const;
+    BlockNumbers listDepotBlocks(uint32_t wanted) const;
     std::optional<BlockNumbers> soundChain(uint32_t start) const;
 
     const WordPpsEntry* findStream(std::string_view name) const;
     WordStream openStream(std::string_view name) const;
     void appendBigBlocks(WordStream& stream, uint32_t start) const;
     void appendSmallBlocks(WordStream& stream, uint32_t start) const;
+    bool appendBlock(WordStream& stream, uint64_t fileOffset, uint32_t length) const;
 
     WordFile& _file;
     uint32_t _size;
@@ -155,27 +162,40 @@ bool CompoundFileReader::readHeader()
     return false;
 }
 
+uint32_t CompoundFileReader::bytesThere(uint64_t offset, uint32_t length) const
+{
+    return offset < _size ? uint32_t(std::min<uint64_t>(length, _size - offset)) : 0;
+}
+
+// What the file's last block lacks counts as unused. False when nothing of the block is there.
+bool CompoundFileReader::readBlock(uint32_t number, Block& block) const
+{
+    constexpr uint8_t kUnused = 0xFF;
+    block.fill(kUnused);
+    const uint32_t length = bytesThere(wordBlockOffset(number), kWordBigBlockSize);
+    return length > 0 && wordFileReadAt(std::span(block).first(length), wordBlockOffset(number), _file);
+}
+
 bool CompoundFileReader::wordReadDepotBlock(uint32_t number, Block& block) const
 {
-    if (wordFileReadAt(block, wordBlockOffset(number), _file))
+    if (readBlock(number, block))
         return true;
     wordErrorMessage("Reading big block from 0x%llx is not possible",
                      static_cast<unsigned long long>(wordBlockOffset(number)));
     return false;
 }
 
-bool CompoundFileReader::wordReadDepot(const BlockNumbers& blocks, uint32_t count, BlockNumbers& depot) const
+// As much of it as is there: whatever chain needs the rest is found to be damaged.
+BlockNumbers CompoundFileReader::wordReadDepot(const BlockNumbers& blocks, uint32_t count) const
 {
+    BlockNumbers depot;
     Block block;
-    for (size_t i = 0; i < blocks.size() && depot.size() < count; ++i) {
-        if (!wordReadDepotBlock(blocks[i], block))
-            return false;
+    for (size_t i = 0; i < blocks.size() && depot.size() < count && wordReadDepotBlock(blocks[i], block); ++i)
         appendNumbers(depot, WordBytes(block), count);
-    }
-    return depot.size() == count;
+    return depot;
 }
 
-std::optional<BlockNumbers> CompoundFileReader::listDepotBlocks(uint32_t wanted) const
+BlockNumbers CompoundFileReader::listDepotBlocks(uint32_t wanted) const
 {
     BlockNumbers blocks;
     appendNumbers(blocks, header().from(kDepotBlocksField), wanted);
@@ -183,18 +203,17 @@ std::optional<BlockNumbers> CompoundFileReader::listDepotBlocks(uint32_t wanted)
     for (uint32_t next = header().u32(kExtraDepotStartField); blocks.size() < wanted && next != kEndOfChain;
          next = WordBytes(extra).u32(kLinkOfExtraBlock)) {
         if (!wordReadDepotBlock(next, extra))
-            return std::nullopt;
+            break;
         appendNumbers(blocks, WordBytes(extra).part(0, kLinkOfExtraBlock), wanted);
     }
     return blocks;
 }
 
-bool CompoundFileReader::readBigDepot()
+void CompoundFileReader::readBigDepot()
 {
-    const uint32_t blocksOfFile = _size / kWordBigBlockSize - 1;
+    const uint32_t blocksOfFile = (_size - 1) / kWordBigBlockSize;
     const uint32_t needed = (blocksOfFile + kNumbersPerBlock - 1) / kNumbersPerBlock;
-    const auto blocks = listDepotBlocks(std::min(needed, header().u32(kDepotBlockCountField)));
-    return blocks && wordReadDepot(*blocks, blocksOfFile, _bigDepot);
+    _bigDepot = wordReadDepot(listDepotBlocks(std::min(needed, header().u32(kDepotBlockCountField))), blocksOfFile);
 }
 
 std::optional<BlockNumbers> CompoundFileReader::soundChain(uint32_t start) const
@@ -219,46 +238,47 @@ bool CompoundFileReader::readDirectory()
 
     Block block;
     for (const uint32_t number : *blocks) {
-        if (!wordFileReadAt(block, wordBlockOffset(number), _file)) {
+        if (!readBlock(number, block)) {
             wordErrorMessage("Reading PPS %d is not possible", int(_entries.size()));
             return false;
         }
         for (uint32_t offset = 0; offset < kWordBigBlockSize; offset += kEntrySize)
             _entries.push_back(parseEntry(WordBytes(block).part(offset, kEntrySize)));
     }
-    return linkDirectory();
-}
-
-bool CompoundFileReader::linkDirectory()
-{
-    const auto isLink = [&](uint32_t index) { return index == kNoEntry || index < _entries.size(); };
-    uint32_t root = 0;
-    for (uint32_t index = 0; index < _entries.size(); ++index) {
-        const WordPpsEntry& entry = _entries[index];
-        if (!isLink(entry.left) || !isLink(entry.right) || !isLink(entry.child)) {
-            wordErrorMessage("The Property Set Storage is damaged");
-            return false;
-        }
-        if (entry.type == EntryType::Root)
-            root = index;
-    }
-    wordMarkTreeLevels(_entries, root, 0, 0);
+    linkDirectory();
     return true;
 }
 
-bool CompoundFileReader::readSmallDepot()
+// A link that leads nowhere costs no more than what stood behind it.
+void CompoundFileReader::linkDirectory()
+{
+    bool isDamaged = false;
+    uint32_t root = 0;
+    for (uint32_t index = 0; index < _entries.size(); ++index) {
+        WordPpsEntry& entry = _entries[index];
+        for (uint32_t* link : {&entry.left, &entry.right, &entry.child})
+            if (*link != kNoEntry && *link >= _entries.size()) {
+                *link = kNoEntry;
+                isDamaged = true;
+            }
+        if (entry.type == EntryType::Root)
+            root = index;
+    }
+    if (isDamaged)
+        wordErrorMessage("The Property Set Storage is damaged");
+    wordMarkTreeLevels(_entries, root, 0, 0);
+}
+
+// A document can do without it: only short streams lie in small blocks.
+void CompoundFileReader::readSmallDepot()
 {
     const WordPpsEntry& holder = _entries.front();
+    const uint32_t count = (std::min(holder.size, _size) + kSmallBlockSize - 1) / kSmallBlockSize;
     const auto depotBlocks = soundChain(header().u32(kSmallDepotStartField));
-    if (!depotBlocks || !wordReadDepot(*depotBlocks, std::min(holder.size, _size) / kSmallBlockSize, _smallDepot))
-        return false;
-    if (_smallDepot.empty())
-        return true;
-
-    auto blocks = soundChain(holder.start);
-    if (blocks)
-        _smallBlockList = std::move(*blocks);
-    return blocks.has_value();
+    if (depotBlocks)
+        _smallDepot = wordReadDepot(*depotBlocks, count);
+    if (!_smallDepot.empty())
+        _smallBlockList = soundChain(holder.start).value_or(BlockNumbers());
 }
 
 bool CompoundFileReader::hasWordDocument() const
@@ -298,9 +318,9 @@ WordStream CompoundFileReader::openStream(std::string_view name) const
 void CompoundFileReader::appendBigBlocks(WordStream& stream, uint32_t start) const
 {
     const Chain chain = followChain(start, _bigDepot);
-    for (const uint32_t block : chain.blocks)
-        stream.append(uint32_t(wordBlockOffset(block)), kWordBigBlockSize);
-    if (chain.damaged)
+    const bool isCut = !std::ranges::all_of(
+        chain.blocks, [&](uint32_t block) { return appendBlock(stream, wordBlockOffset(block), kWordBigBlockSize); });
+    if (isCut || chain.damaged)
         stream.breakOff(kBigDepotDamaged);
 }
 
@@ -310,11 +330,20 @@ void CompoundFileReader::appendSmallBlocks(WordStream& stream, uint32_t start) c
     for (const uint32_t block : chain.blocks) {
         if (block / kSmallBlocksPerBig >= _smallBlockList.size())
             return stream.breakOff(kSmallDepotDamaged);
-        const uint32_t holderOffset = uint32_t(wordBlockOffset(_smallBlockList[block / kSmallBlocksPerBig]));
-        stream.append(holderOffset + block % kSmallBlocksPerBig * kSmallBlockSize, kSmallBlockSize);
+        const uint64_t holderOffset = wordBlockOffset(_smallBlockList[block / kSmallBlocksPerBig]);
+        if (!appendBlock(stream, holderOffset + block % kSmallBlocksPerBig * kSmallBlockSize, kSmallBlockSize))
+            return stream.breakOff(kSmallDepotDamaged);
     }
     if (chain.damaged)
         stream.breakOff(kSmallDepotDamaged);
+}
+
+// False where the file ends within the block: what follows has no place any more.
+bool CompoundFileReader::appendBlock(WordStream& stream, uint64_t fileOffset, uint32_t length) const
+{
+    const uint32_t there = bytesThere(fileOffset, length);
+    stream.append(uint32_t(fileOffset), there);
+    return there == length;
 }
 
 } // namespace

@@ -115,7 +115,8 @@ std::optional<WordTextChar> wordNextChar(WordDocument& document, WordTextKind ki
         const WordTextBlock& block = list[cursor.block];
         const uint32_t offset = cursor.offset;
         if (const uint16_t code = readCode(document, block); code != kEndOfText)
-            return WordTextChar{code, block.modifier, block.fileOffset + offset, block.streamOffset + offset};
+            return WordTextChar{code, block.modifier, block.fileOffset + offset, block.fileOffset + cursor.offset,
+                                block.streamOffset + offset};
     }
     cursor = {};
     return std::nullopt;

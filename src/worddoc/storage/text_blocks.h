@@ -44,6 +44,7 @@ struct WordTextChar {
     uint16_t code;
     uint16_t modifier;
     uint32_t fileOffset;
+    uint32_t fileEnd;
     uint32_t streamOffset;
 };
 

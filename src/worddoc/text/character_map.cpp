@@ -32,7 +32,8 @@ const char32_t* tableOf(const WordOrigin& origin, const WordFont* font)
 
 char16_t fromTable(const char32_t* table, uint16_t byte)
 {
-    return table[byte - 0x80] != 0 ? char16_t(table[byte - 0x80]) : u'?';
+    constexpr char32_t kUnassigned = 0xFFFD;
+    return table[byte - 0x80] != kUnassigned ? char16_t(table[byte - 0x80]) : u'?';
 }
 
 // The 8-bit text of Word 97 is Latin-1, with the letters of Windows in place of the control characters.

@@ -183,6 +183,15 @@ TEST(PositionPath, EveryFormLeadsBackToTheSameCharacter)
     }
 }
 
+TEST(PositionPath, APlaceInASpanThatIsGoneIsThatOfItsParagraph)
+{
+    const auto document = parseXml("<p/><p><span>a b</span></p>");
+    const ldomXPointerBase paragraph(document->rootElement()->childAt(1), ldomXPointerBase::kWholeNode);
+    EXPECT_EQ(document->positionFromString(U"/p[2]/span[3]/text().1"), paragraph);
+    EXPECT_EQ(document->positionFromString(U"/p[2]/span/text().9"), paragraph);
+    EXPECT_FALSE(document->positionFromString(U"/p[3]/span/text().1").isSet());
+}
+
 TEST(PositionPath, ABoxIsWrittenAsItsContentOrItsParent)
 {
     const auto document = boxedDocument();

@@ -173,7 +173,7 @@ TEST_F(Office, Docx)
         {"indents",
          paragraph(run("a"), "<w:ind w:left='1000' w:right='800'/>") +
              paragraph(run("b"), "<w:ind w:left='600' w:hanging='600'/>") +
-             paragraph(run("c"), "<w:ind w:left='9000' w:firstLine='400'/>"),
+             paragraph(run("c"), "<w:ind w:left='9000' w:firstLine='400' w:hanging='-2147483648'/>"),
          "<p style='margin-left: 2.5em; margin-right: 2.0em; text-indent: 0; '>a</><p style='margin-left: 1.5em; "
          "text-indent: -1.5em; "
          "'>b</><p style='margin-left: 8.0em; '>c</>"},
@@ -190,6 +190,11 @@ TEST_F(Office, Docx)
              numbered("c", "1", ""),
          "<section><title><p>Book I A</></><ol type='labelled'><li><p>I.1 a</></><li><p>I.2 b</></></></>"
          "<section><title><p>Book II </></><ol type='labelled'><li><p>II.1 c</></></></>"},
+        {"a deeper level first, and the end of a section",
+         numbered("a", "1", "") + numbered("A", "0", heading) + numbered("", "0", heading + "<w:sectPr/>") +
+             numbered("B", "0", heading),
+         "<ol type='labelled'><li><p>I.1 a</></></><section><title><p>Book II A</></></><section><title><p>Book III "
+         "B</></></>"},
         {"spans",
          "<w:tbl><w:tr>" + cell(run("a"), "<w:gridSpan w:val='2'/>") + cell(run("b"), "<w:vMerge w:val='restart'/>") +
              "</w:tr><w:tr>" + cell(run("c"), "") + cell("", "") + cell("", "<w:vMerge/>") + "</w:tr></w:tbl>",
@@ -379,11 +384,12 @@ TEST_F(Office, Fb3)
 TEST_F(Office, Rtf)
 {
     const std::string head =
-        R"({\rtf1\ansi\ansicpg1251{\fonttbl{\f0 Times;}{\f1\fcharset128 Mincho;}{\f2\fcharset2 Symbol;}}{\stylesheet{\s1\outlinelevel0 H;}{\s2 Title;}}{\info{\upr{\title T?des}{\*\ud{\title Tides}}}{\operator x}})";
+        R"({\rtf1\ansi\ansicpg1251{\fonttbl{\f0 Times;}{\f1\fcharset128 Mincho;}{\f2\fcharset2 Symbol;}{\f3\fcharset78 Osaka;}{\f4\fcharset89 Geneva CY;}}{\stylesheet{\s1\outlinelevel0 H;}{\s2 Title;}}{\info{\upr{\title T?des}{\*\ud{\title Tides}}}{\operator x}})";
     const Case cases[] = {
         {"marks", R"(a {\b b\i c\b0 d}e{\v x}{\*\unknown x}{\header x\par}\par)",
          "<p>a <strong>b<emphasis>c</></><emphasis>d</>e</>"},
         {"characters", R"(\'e0{\f1 \'82\'a0}\u8212?\uc2\u-10179??\u-8704\'3f\'3f\emdash\{\par)", "<p>аあ—😀—{</>"},
+        {"characters of the Macintosh", R"({\f3 \'82\'a0}{\f4 \'df\'e0}\par)", "<p>あяа</>"},
         {"substitutes", R"(\u8212\emdash a\u8212\b b\b0\u97\par ?)", "<p>—a—<strong>b</>a</><p>?</>"},
         {"stars", R"({\b0\*\cs7 a}{\*\cs7 b}{\*\unknown x})", "<p>ab</>"},
         {"a drop cap", R"({\pard\dropcapli2\dropcapt1 O\par}\pard nce\par b)", "<p>Once</><p>b</>"},
