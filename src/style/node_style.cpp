@@ -160,6 +160,20 @@ void dropMarginsOfCell(StyleRecord& style)
         style.margin.fill(StyleLength::pixels(0));
 }
 
+// A table shows what is in its cells, and generated text is in none.
+void showTableOfGeneratedText(StyleRecord& style)
+{
+    constexpr StyleLength kAuto = StyleLength::keyword(LengthKeyword::automatic);
+    if (style.display == Display::InlineTable) {
+        style.display = Display::Inline;
+    } else if (style.display == Display::Table || (isTablePart(style.display) && style.display != Display::TableCell)) {
+        style.display = Display::Block;
+        // A table is no wider than its text, so that its margins centre that.
+        if (style.margin[kSideLeft] == kAuto && style.margin[kSideRight] == kAuto)
+            style.textAlign = TextAlign::Center;
+    }
+}
+
 void restrictDisplayByKind(StyleRecord& style, const ldomNode* node)
 {
     if (isImageElement(node)) {
@@ -169,6 +183,8 @@ void restrictDisplayByKind(StyleRecord& style, const ldomNode* node)
             style.display = Display::Inline;
     } else if (node->nameId() == ElementId::br && style.display != Display::None) {
         style.display = Display::Inline;
+    } else if (node->nameId() == ElementId::pseudoElem && generatesVisibleContent(style.content)) {
+        showTableOfGeneratedText(style);
     } else if (node->nameId() == ElementId::stylesheet) {
         style.display = Display::None;
     }

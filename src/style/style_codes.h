@@ -158,6 +158,9 @@ enum BoxSide : int { kSideLeft, kSideRight, kSideTop, kSideBottom };
 enum BorderSide : int { kBorderTop, kBorderRight, kBorderBottom, kBorderLeft };
 enum StyleAxis : int { kHorizontal, kVertical };
 
+// Beside the flags of font-variant: it has said "normal", so those of the parent don't count.
+constexpr uint32_t kVariantsNormal = 0x80000000;
+
 // The flags of -zr-hint.
 constexpr int32_t kHintNone = 0x1; // takes no hints over from the parent
 constexpr int32_t kHintStrutConfined = 0x2;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dom/document.h"
+#include "graphics/pixel_math.h"
 #include "style/style_metrics.h"
 #include "style/style_record.h"
 
@@ -110,7 +111,9 @@ void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& pa
         style.fontFamily = parent.fontFamily;
         style.fontName = parentFont.typefaceName();
     }
-    style.fontFeatures = {StyleLengthUnit::unspecified, style.fontFeatures.value | parent.fontFeatures.value};
+    const int32_t inheritedFeatures = style.fontFeatures.value & kVariantsNormal ? 0 : parent.fontFeatures.value;
+    style.fontFeatures = {StyleLengthUnit::unspecified,
+                          int32_t((style.fontFeatures.value | inheritedFeatures) & ~kVariantsNormal)};
     style.fontWeight = resolveFontWeight(style.fontWeight, parent.fontWeight);
     style.fontSize = resolveFontSize(fitFontSizeOfPage(style.fontSize, node), parent.fontSize);
 }
@@ -172,10 +175,24 @@ void inheritSpacing(StyleRecord& style, const StyleRecord& parent, const LVFont&
         style.letterSpacing = parent.letterSpacing;
 }
 
+// Light letters are meant for a dark ground. Where we can't read what that is they would be lost on the paper, so they
+// have the reader's own colour.
+void keepTextVisible(StyleRecord& style, const StyleRecord& parent)
+{
+    constexpr uint8_t kLightestReadable = 0xA0;
+    const bool showsGroundOfParent = isOpen(style.backgroundColor) && style.backgroundImage.isEmpty();
+    if (showsGroundOfParent && parent.backgroundColor.is(LengthKeyword::unreadable))
+        style.backgroundColor = parent.backgroundColor;
+    if (style.backgroundColor.is(LengthKeyword::unreadable) && style.color.isColor() &&
+        colorToGray8(Color32(style.color.value)) > kLightestReadable)
+        style.color = StyleRecord::kNotGiven;
+}
+
 void inheritColors(StyleRecord& style, const StyleRecord& parent)
 {
     if (isOpen(style.color) && !style.color.is(LengthKeyword::transparent))
         style.color = parent.color;
+    keepTextVisible(style, parent);
     std::replace(style.borderColor.begin(), style.borderColor.end(), StyleRecord::kTextColor, style.color);
 
     // Rows and row groups are not painted: their background shows through that of the cells.

@@ -76,12 +76,23 @@ TEST(NodeStyleTest, KeywordsAskForTheParentsValueOrRefuseIt)
     EXPECT_EQ(childStyle("page-break-after: avoid", "page-break-after: inherit").pageBreakAfter, PageBreak::Avoid);
     EXPECT_TRUE(childStyle("letter-spacing: 1px", "letter-spacing: normal").letterSpacing.is(LengthKeyword::normal));
     EXPECT_FALSE(childStyle("-zr-hint: fit-glyphs", "-zr-hint: none").hasHint(kHintFitGlyphs));
+    EXPECT_EQ(childStyle("font-variant: small-caps", "font-variant: normal").fontFeatures.value, 0);
 
     EXPECT_TRUE(childStyle("color: red", "color: transparent").color.is(LengthKeyword::transparent));
     const StyleProperties current = childStyle("color: red", "color: currentcolor; background-color: currentcolor");
     EXPECT_EQ(current.color, kRed);
     EXPECT_EQ(current.borderColor[kBorderLeft], kRed);
     EXPECT_EQ(current.backgroundColor, kRed);
+}
+
+TEST(NodeStyleTest, LightTextNeedsAGroundThatWeCanRead)
+{
+    const StyleLength white = StyleLength::rgb(0xFFFFFF);
+    EXPECT_EQ(childStyle("", "color: white").color, white); // meant to be unseen
+    EXPECT_EQ(childStyle("background: gradient(navy)", "color: white; background: red").color, white);
+    EXPECT_EQ(childStyle("background: gradient(navy)", "color: red").color, kRed);
+    EXPECT_FALSE(childStyle("background: gradient(navy)", "color: white").color.isColor());
+    EXPECT_FALSE(childStyle("", "color: white; background: rgb(0, 0, 0)").color.isColor());
 }
 
 TEST(NodeStyleTest, WeightsBecomeNumbers)
@@ -209,6 +220,16 @@ TEST(NodeStyleTest, PseudoElementsAreAddedOnceAndOnlyWithContent)
     book.restyle();
     EXPECT_EQ(text(), expected);
     EXPECT_EQ(book.byId("p")->lastChildNode()->childCount(), 1);
+}
+
+TEST(NodeStyleTest, ATableOfGeneratedTextIsABlockInTheMiddle)
+{
+    const StyledDocument book("<p id='p'>a</p>", "p::before { content: ' '; display: table }"
+                                                 "p::after { content: 'x'; display: table; margin: 0 auto }");
+    EXPECT_EQ(book.byId("p")->childAt(0)->style()->display, Display::Table); // it only ends floats
+    const StyleRecord& style = *book.byId("p")->lastChildNode()->style();
+    EXPECT_EQ(style.display, Display::Block);
+    EXPECT_EQ(style.textAlign, TextAlign::Center);
 }
 
 // Far more combinations than are remembered at a time.

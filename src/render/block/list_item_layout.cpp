@@ -4,6 +4,7 @@
 #include "dom/tree/render_box.h"
 #include "render/text/formatted_text.h"
 #include "render/text/list_item_marker.h"
+#include "style/boxes/wrapper_boxes.h"
 #include "style/render_method.h"
 #include "style/style_record.h"
 
@@ -40,6 +41,16 @@ ldomNode* firstParagraphOf(const ldomNode* item)
     while (element && element->renderMethod() != RenderMethod::final)
         element = firstVisibleChild(element);
     return element;
+}
+
+ldomNode* itemBegunBy(const ldomNode* item, bool rightToLeft)
+{
+    ldomNode* parent = item->parentNode();
+    for (; parent && firstVisibleChild(parent) == item; item = parent, parent = item->parentNode()) {
+        if (displayOf(parent) == Display::ListItem && !isListMarkerOutside(*parent->style(), rightToLeft))
+            return parent;
+    }
+    return nullptr;
 }
 
 void handMarkerToFirstParagraph(ldomNode* item)

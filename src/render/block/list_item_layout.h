@@ -12,5 +12,9 @@ int listItemMarkerHeight(ldomNode* item, int itemWidth, LineDirection direction)
 // The final block that the item begins with, or null.
 ldomNode* firstParagraphOf(const ldomNode* item);
 
+// The item around this one that begins with it, so that both their markers, not hanging outside, stand in one line;
+// null when there is none.
+ldomNode* itemBegunBy(const ldomNode* item, bool rightToLeft);
+
 // A marker that doesn't hang outside begins the item's first paragraph: tells that paragraph so.
 void handMarkerToFirstParagraph(ldomNode* item);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <vector>
 
 #include "core/fatal_error.h"
 #include "core/text/char_case.h"
@@ -9,6 +10,7 @@
 #include "core/text/unicode_units.h"
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
+#include "render/block/list_item_layout.h"
 #include "render/text/first_line_indent.h"
 #include "render/text/formatted_text.h"
 #include "render/text/list_item_marker.h"
@@ -430,15 +432,20 @@ void ContentWalker::addObject(const TextSource& run, uint32_t flags)
 void ContentWalker::addMarkers(OpenElement& element)
 {
     const StyleRecord& style = element.style;
+    const bool rightToLeft = _direction == LineDirection::Rtl;
+    // Those of items made of blocks, of which this is the first.
+    if (const uint32_t innermost = _blockBox.getListItemNode(); innermost && element.isFinalBlock) {
+        std::vector<ldomNode*> items;
+        for (ldomNode* item = _document.nodeByIndex(innermost); item; item = itemBegunBy(item, rightToLeft))
+            items.push_back(item);
+        std::for_each(items.rbegin(), items.rend(), [&](ldomNode* item) { addMarkerOf(item, element.run); });
+    }
+
     if (style.display == Display::ListItemFinal)
         addNumberedMarker(element);
     else if (style.display == Display::ListItem && style.listStyleType != ListStyleType::None &&
-             !isListMarkerOutside(style, _direction == LineDirection::Rtl))
+             !isListMarkerOutside(style, rightToLeft))
         addMarkerOf(element.node, element.run);
-
-    // That of an item made of blocks, of which this is the first.
-    if (const uint32_t item = _blockBox.getListItemNode(); item && element.isFinalBlock)
-        addMarkerOf(_document.nodeByIndex(item), element.run);
 }
 
 void ContentWalker::addMarkerOf(ldomNode* item, TextSource& run)

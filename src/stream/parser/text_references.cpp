@@ -162,6 +162,12 @@ int decodeTextRunInPlace(Char32* text, int length, uint32_t flags, const Char32*
     const Char32* const end = text + length;
     Char32* write = text;
     bool isAfterSpace = false;
+    const auto joinSpaces = [&] {
+        if (!isAfterSpace)
+            *write++ = ' ';
+        read = skipWhitespaceRun(read, end);
+        isAfterSpace = true;
+    };
 
     while (read < end) {
         const Char32* plain = read;
@@ -175,6 +181,10 @@ int decodeTextRunInPlace(Char32* text, int length, uint32_t flags, const Char32*
         if (c == '&' && hasReferences) {
             const DecodedReference reference = decodeReference(read, end, byteTable);
             read = reference.next;
+            if (joinsSpaces && isWhitespace(reference.first)) {
+                joinSpaces();
+                continue;
+            }
             if (reference.first)
                 *write++ = reference.first;
             if (reference.second)
@@ -189,10 +199,7 @@ int decodeTextRunInPlace(Char32* text, int length, uint32_t flags, const Char32*
             *write++ = '\n';
             isAfterSpace = false;
         } else if (joinsSpaces && isWhitespace(c)) {
-            if (!isAfterSpace)
-                *write++ = ' ';
-            read = skipWhitespaceRun(read, end);
-            isAfterSpace = true;
+            joinSpaces();
         } else {
             *write++ = c;
             isAfterSpace = false;

@@ -1,5 +1,6 @@
 #include "style/css/content_property.h"
 
+#include <algorithm>
 #include <cstring>
 #include <string>
 
@@ -136,6 +137,16 @@ String32 attributeText(const ldomNode& element, std::u32string_view name)
 }
 
 } // namespace
+
+bool generatesVisibleContent(const String32& content)
+{
+    for (std::u32string_view rest = content.view(); !rest.empty();) {
+        const Item item = takeItem(rest);
+        if (item.kind != kContentString || !std::ranges::all_of(item.text, isWhitespace))
+            return true;
+    }
+    return false;
+}
 
 bool parseContentProperty(const Char8*& cursor, String32& content)
 {

@@ -26,6 +26,9 @@ inline bool generatesContent(const String32& content)
     return !content.isEmpty() && content[0] != kContentNone;
 }
 
+// False for white space alone, with which books end floats.
+bool generatesVisibleContent(const String32& content);
+
 // Reads up to the "}", ";" or "!" that ends the value; fails when the text ends before.
 bool parseContentProperty(const Char8*& cursor, String32& content);
 

@@ -95,7 +95,7 @@ constexpr StyleProperty kProperties[] = {
     {"color", Grammar::color, Field::Color},
     {"direction", Grammar::keyword, Field::Direction, kDirection},
     {"white-space", Grammar::keyword, Field::WhiteSpace, kWhiteSpace},
-    {"text-align", Grammar::keyword, Field::TextAlign, kTextAlign},
+    {"text-align", Grammar::textAlign, Field::TextAlign, kTextAlign},
     {"text-align-last", Grammar::keyword, Field::TextAlignLast, kTextAlignLast},
     {"-epub-text-align-last", Grammar::keyword, Field::TextAlignLast, kTextAlignLast},
     {"text-decoration", Grammar::keyword, Field::TextDecoration, kTextDecoration},

@@ -24,6 +24,7 @@ enum class ValueGrammar : uint8_t {
     hints,
     // Each of these is one property's own.
     display,
+    textAlign,
     hyphens,
     verticalAlign,
     textIndent,

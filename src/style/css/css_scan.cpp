@@ -24,10 +24,10 @@ bool matchFolded(std::string_view keyword, const Char8*& cursor, Fold fold)
 
 bool parseQuotedValue(const Char8*& cursor, std::string_view& value, bool* ignoreCase)
 {
-    const Char8* end = std::strchr(cursor, '"');
+    const Char8* end = std::strchr(cursor + 1, *cursor);
     if (!end)
         return false;
-    value = {cursor, end};
+    value = {cursor + 1, end};
     cursor = end + 1;
     skipSpacesAndComments(cursor);
     if (ignoreCase && asciiLower(*cursor) == 'i') {
@@ -77,6 +77,14 @@ void skipUpTo(std::string_view ends, const Char8*& cursor)
         if (!skipComment(cursor))
             ++cursor;
     }
+}
+
+void skipParentheses(const Char8*& cursor)
+{
+    int depth = 0;
+    do
+        depth += (*cursor == '(') - (*cursor == ')');
+    while (!std::strchr("{}", *++cursor) && depth > 0);
 }
 
 bool matchChars(std::string_view expected, const Char8*& cursor)
@@ -136,8 +144,8 @@ bool parseAttributeValue(const Char8*& cursor, std::string_view& value, bool* ig
 {
     const Char8* text = cursor;
     skipSpacesAndComments(text);
-    const bool parsed = matchChar('"', text) ? parseQuotedValue(text, value, ignoreCase)
-                                             : parseUnquotedValue(text, value, ignoreCase, terminator);
+    const bool parsed = *text == '"' || *text == '\'' ? parseQuotedValue(text, value, ignoreCase)
+                                                      : parseUnquotedValue(text, value, ignoreCase, terminator);
     if (!parsed || value.size() > kMaxAttributeValueLength || !matchChar(terminator, text))
         return false;
     cursor = text;

@@ -11,9 +11,10 @@
 
 using KeywordList = std::span<const std::string_view>;
 
+// The bytes of all characters beyond ASCII belong to identifiers.
 constexpr bool isIdentifierStart(Char8 c)
 {
-    return isAsciiLetter(uint8_t(c)) || c == '_' || c == '-';
+    return isAsciiLetter(uint8_t(c)) || c == '_' || c == '-' || uint8_t(c) >= 0x80;
 }
 
 constexpr bool isIdentifierChar(Char8 c)
@@ -28,6 +29,9 @@ bool skipSpacesAndComments(const Char8*& cursor); // false when the text ends th
 // Passes everything before the first of these characters that stands outside a comment.
 void skipUpTo(std::string_view ends, const Char8*& cursor);
 
+// Passes the argument whose "(" the cursor stands on. One without an end goes up to the next brace.
+void skipParentheses(const Char8*& cursor);
+
 // Passes the character if it is the expected one.
 inline bool matchChar(Char8 expected, const Char8*& cursor)
 {
@@ -40,7 +44,7 @@ inline bool matchChar(Char8 expected, const Char8*& cursor)
 // Passes the characters, whatever follows them.
 bool matchChars(std::string_view expected, const Char8*& cursor);
 
-// ASCII only, without escapes. The name is a piece of the text; empty when there is none.
+// Without escapes. The name is a piece of the text; empty when there is none.
 std::string_view parseIdentifier(const Char8*& cursor);
 
 // A keyword that ends in a letter does not match the beginning of a longer word.
@@ -56,8 +60,7 @@ std::optional<int32_t> parseDigits(const Char8*& cursor);
 bool parseImportantFlag(const Char8* text);
 
 // The value in an attribute selector or the argument of a pseudo-class, with the terminator behind it: a word, or a
-// text in double quotes, of at most 64 bytes. With `ignoreCase` an "i" may follow the value, and the word may not be
-// empty.
+// text in quotes, of at most 64 bytes. With `ignoreCase` an "i" may follow the value, and the word may not be empty.
 bool parseAttributeValue(const Char8*& cursor, std::string_view& value, bool* ignoreCase, Char8 terminator);
 
 // For the pieces of text that the scanners give.

@@ -129,7 +129,7 @@ void StyleDeclaration::assign(Field field, StyleLength value, StyleRecord& style
         style.content = _contents[size_t(value.value)];
         return;
     case Field::FontFeatures:
-        return addFlags(style.fontFeatures, value);
+        return value.value & kVariantsNormal ? set(style.fontFeatures, value) : addFlags(style.fontFeatures, value);
     case Field::ZrHint:
         return value.value & kHintNone ? set(style.zrHint, value) : addFlags(style.zrHint, value);
     }

@@ -39,6 +39,9 @@ Value coded(std::optional<Code> code)
     return code ? Value(coded(*code)) : std::nullopt;
 }
 
+// Of such a background we know only that it is there.
+constexpr Value kUnreadableGround = StyleLength::keyword(LengthKeyword::unreadable);
+
 bool endsDeclaration(Char8 c)
 {
     return c == 0 || c == ';' || c == '}';
@@ -54,6 +57,18 @@ const Char8* endOfValue(const Char8* text)
             ++text;
     }
     return text;
+}
+
+// Passes "rgb(1, 2, 3)" or a gradient, but no URL.
+bool skipFunction(const Char8*& cursor)
+{
+    const Char8* text = cursor;
+    skipSpacesAndComments(text);
+    if (matchKeywordIgnoreCase("url(", text) || parseIdentifier(text).empty() || *text != '(')
+        return false;
+    skipParentheses(text);
+    cursor = text;
+    return true;
 }
 
 // The list of names has read "!important" as the end of its last one.
@@ -124,8 +139,10 @@ private:
     Value readKeyword(KeywordList keywords);
     Value readLength(LengthOptions options = {});
     Value readColor();
+    Value readGround();
     Value readBorderWidth();
     Value readDisplay(const StyleProperty& property);
+    Value readTextAlign(const StyleProperty& property);
     Value readVerticalAlign(const StyleProperty& property);
     Value readTextIndent(const StyleProperty& property);
     Value readFlags(const StyleProperty& property);
@@ -139,10 +156,12 @@ private:
     void parseFontFamily(const StyleProperty& property);
     void parseListStyle();
     void parseBackground();
+    void parseBackgroundImage();
     void parseBackgroundSize(const StyleProperty& property);
     void parseBorderSpacing();
 
     void add(Field field, Value value);
+    void addGround(Value color);
 
     StyleDeclaration& _result;
     const Char8*& _cursor;
@@ -210,7 +229,7 @@ void DeclarationParser::parseValue(const StyleProperty& property)
     case length:
         return add(field, readLength(property.options));
     case color:
-        return add(field, readColor());
+        return field == Field::BackgroundColor ? addGround(readGround()) : add(field, readColor());
     case borderWidth:
         return add(field, readBorderWidth());
     case boxLengths:
@@ -233,6 +252,8 @@ void DeclarationParser::parseValue(const StyleProperty& property)
         return add(field, readFlags(property));
     case display:
         return add(field, readDisplay(property));
+    case textAlign:
+        return add(field, readTextAlign(property));
     case hyphens:
         return add(field, coded(matchHyphensKeyword(_cursor)));
     case verticalAlign:
@@ -246,7 +267,7 @@ void DeclarationParser::parseValue(const StyleProperty& property)
     case background:
         return parseBackground();
     case backgroundImage:
-        return add(Field::BackgroundImage, readImageUrl(endOfValue(_cursor)));
+        return parseBackgroundImage();
     case backgroundPosition:
         return add(Field::BackgroundPosition, coded(matchBackgroundPositionKeyword(_cursor)));
     case backgroundSize:
@@ -293,6 +314,12 @@ Value DeclarationParser::readColor()
     return parseStyleColor(_cursor, color) ? Value(color) : std::nullopt;
 }
 
+Value DeclarationParser::readGround()
+{
+    const Value color = readColor();
+    return !color && skipFunction(_cursor) ? kUnreadableGround : color;
+}
+
 Value DeclarationParser::readBorderWidth()
 {
     skipSpacesAndComments(_cursor);
@@ -306,6 +333,12 @@ Value DeclarationParser::readDisplay(const StyleProperty& property)
     if (display == coded(Display::ListItem) && _domVersion < int(kDomVersionInlineByDefault))
         return coded(Display::ListItemFinal);
     return display;
+}
+
+Value DeclarationParser::readTextAlign(const StyleProperty& property)
+{
+    const Value named = readKeyword(property.keywords);
+    return !named && matchKeywordIgnoreCase("initial", _cursor) ? coded(TextAlign::Start) : named;
 }
 
 Value DeclarationParser::readVerticalAlign(const StyleProperty& property)
@@ -335,7 +368,7 @@ Value DeclarationParser::readFlags(const StyleProperty& property)
     std::optional<uint32_t> flags;
     while (skipSpacesAndComments(_cursor) && !endsDeclaration(*_cursor) && !parseImportantFlag(_cursor)) {
         if (matchKeywordIgnoreCase("none", _cursor) || (!isHints && matchKeywordIgnoreCase("normal", _cursor))) {
-            flags = isHints ? uint32_t(kHintNone) : 0;
+            flags = isHints ? uint32_t(kHintNone) : kVariantsNormal & property.allowedFlags;
         } else if (const std::optional<int> bit = matchKeywordOf(property.keywords, _cursor)) {
             if (property.allowedFlags >> *bit & 1)
                 flags = flags.value_or(0) | 1u << *bit;
@@ -419,20 +452,37 @@ void DeclarationParser::parseListStyle()
     add(Field::ListStyleType, leadingType ? leadingType : readKeyword(kListStyleTypeKeywords));
 }
 
+// The parts stand in any order. Of several layers the first is on top; the colour belongs to the last.
 void DeclarationParser::parseBackground()
 {
-    add(Field::BackgroundColor, readColor());
-    skipSpacesAndComments(_cursor);
-    if (const Char8* url = _cursor; matchKeywordIgnoreCase("url(", url)) {
-        url += std::strcspn(url, ")");
-        matchChar(')', url);
-        add(Field::BackgroundImage, readImageUrl(url));
+    const auto keepFirst = [](Value& part, Value read) { part = part ? part : read; };
+    Value color, image, position, repeat;
+    while (skipSpacesAndComments(_cursor) && !endsDeclaration(*_cursor) && *_cursor != '!') {
+        if (const Char8* url = _cursor; matchKeywordIgnoreCase("url(", url)) {
+            url += std::strcspn(url, ")");
+            matchChar(')', url);
+            keepFirst(image, readImageUrl(url));
+        } else if (const Value ground = readGround()) {
+            color = color && color->isColor() ? color : ground; // "none" is a colour, but also no image
+        } else if (const Value keyword = readKeyword(kBackgroundRepeatKeywords)) {
+            keepFirst(repeat, keyword);
+        } else if (const Value place = coded(matchBackgroundPositionKeyword(_cursor))) {
+            keepFirst(position, place);
+        } else {
+            _cursor += std::max<size_t>(std::strcspn(_cursor, " \t\r\n,;}!"), 1);
+        }
     }
-    const Value leadingRepeat = readKeyword(kBackgroundRepeatKeywords);
-    skipSpacesAndComments(_cursor);
-    add(Field::BackgroundPosition, coded(matchBackgroundPositionKeyword(_cursor)));
-    add(Field::BackgroundRepeat, leadingRepeat ? leadingRepeat : readKeyword(kBackgroundRepeatKeywords));
-    _cursor = endOfValue(_cursor);
+    addGround(color);
+    add(Field::BackgroundImage, image);
+    add(Field::BackgroundPosition, position);
+    add(Field::BackgroundRepeat, repeat);
+}
+
+void DeclarationParser::parseBackgroundImage()
+{
+    if (skipFunction(_cursor))
+        return addGround(kUnreadableGround);
+    add(Field::BackgroundImage, readImageUrl(endOfValue(_cursor)));
 }
 
 void DeclarationParser::parseBackgroundSize(const StyleProperty& property)
@@ -458,6 +508,16 @@ void DeclarationParser::add(Field field, Value value)
 {
     if (value)
         _result._assignments.push_back({field, StyleDeclaration::Importance::normal, *value});
+}
+
+// A readable colour beside an unreadable one was written for programs like this.
+void DeclarationParser::addGround(Value color)
+{
+    const auto isReadable = [](const StyleDeclaration::Assignment& known) {
+        return known.field == Field::BackgroundColor && known.value.isColor();
+    };
+    if (color != kUnreadableGround || std::ranges::none_of(_result._assignments, isReadable))
+        add(Field::BackgroundColor, color);
 }
 
 bool StyleDeclaration::parseText(const Char8*& cursor, int domVersion, bool importanceLevel, ldomDocument* document,

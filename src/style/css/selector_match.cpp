@@ -126,6 +126,8 @@ bool matchesPseudoClass(const Rule& rule, const ldomNode& element)
         return matchNthFormula(rule.formula, positionAmongSiblings(element, rule.pseudoClass, ofType));
     case PseudoClass::empty:
         return element.childCount() == 0;
+    case PseudoClass::unsupported:
+        return false;
     }
     return false;
 }
@@ -178,6 +180,12 @@ bool hasName(const ldomNode& element, uint16_t nameId)
 {
     return nameId == 0 || element.nameId() == nameId ||
            (nameId == ElementId::html && element.nameId() == ElementId::DocFragment);
+}
+
+// Where several files are joined, each is a page of its own.
+const ldomNode* parentInPage(const ldomNode& element, uint16_t visibleBox)
+{
+    return element.nameId() == ElementId::DocFragment ? nullptr : element.parentThroughBoxes(visibleBox);
 }
 
 } // namespace
@@ -337,7 +345,7 @@ StyleSelector::Match StyleSelector::matchFrom(size_t ruleIndex, const ldomNode* 
         case Rule::Type::sibling:
             return matchSiblings(ruleIndex, *element, searches);
         case Rule::Type::parent:
-            element = element->parentThroughBoxes(visibleBoxKind(rule.elementId, *element));
+            element = parentInPage(*element, visibleBoxKind(rule.elementId, *element));
             break;
         case Rule::Type::predecessor:
             element = SiblingWalk{visibleBoxKind(rule.elementId, *element)}.previous(element);
@@ -358,11 +366,11 @@ StyleSelector::Match StyleSelector::matchAncestors(size_t ruleIndex, const ldomN
     const uint16_t nameId = _rules[ruleIndex].elementId;
     const uint16_t visibleBox = visibleBoxKind(nameId, element);
     const uint32_t search = searchNumber(ruleIndex);
-    const ldomNode* parent = element.parentThroughBoxes(visibleBox);
+    const ldomNode* parent = parentInPage(element, visibleBox);
 
     bool found = false;
     int steps = 0;
-    for (const ldomNode* node = parent; node; node = node->parentThroughBoxes(visibleBox), ++steps) {
+    for (const ldomNode* node = parent; node; node = parentInPage(*node, visibleBox), ++steps) {
         if (const auto known = searches.find({node->nodeIndex(), search, visibleBox})) {
             found = known->found;
             break;

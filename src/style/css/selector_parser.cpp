@@ -87,11 +87,25 @@ NthFormula parseNthFormula(const Char8* text)
     return {isNegative ? -number.value_or(1) : number.value_or(1), *offset};
 }
 
+// States and parts of elements, such as ":hover" and "::first-line". Those that one browser's maker has named with a
+// hyphen in front are errors to all others, and books rely on that.
+std::optional<Rule> parseUnsupportedPseudoClass(const Char8*& cursor)
+{
+    matchChar(':', cursor);
+    if (*cursor == '-' || parseIdentifier(cursor).empty())
+        return std::nullopt;
+    if (*cursor == '(')
+        skipParentheses(cursor);
+    return Rule{.type = Rule::Type::pseudoClass, .pseudoClass = PseudoClass::unsupported};
+}
+
 std::optional<Rule> parsePseudoClass(const Char8*& cursor)
 {
     const std::optional<int> code = matchKeywordOf(kPseudoClassNames, cursor);
+    if (!code)
+        return parseUnsupportedPseudoClass(cursor);
     std::string_view argument;
-    if (!code || (matchChar('(', cursor) && !parseAttributeValue(cursor, argument, nullptr, ')')))
+    if (matchChar('(', cursor) && !parseAttributeValue(cursor, argument, nullptr, ')'))
         return std::nullopt;
 
     String8 text;
@@ -103,10 +117,23 @@ std::optional<Rule> parsePseudoClass(const Char8*& cursor)
                 .value = utf8String8ToString32(text)};
 }
 
+// The prefix of "epub|type" tells a namespace, "*|type" means any: attributes of one name count as the same in all.
+std::string_view parseAttributeName(const Char8*& cursor)
+{
+    const std::string_view name = parseIdentifier(cursor);
+    const Char8* text = cursor;
+    if (name.empty())
+        matchChar('*', text);
+    if (!matchChar('|', text) || !isIdentifierStart(*text))
+        return name;
+    cursor = text;
+    return parseIdentifier(cursor);
+}
+
 std::optional<Rule> parseAttributeCondition(const Char8*& cursor, ldomDocument& document)
 {
     skipSpacesAndComments(cursor);
-    const std::string_view name = parseIdentifier(cursor);
+    const std::string_view name = parseAttributeName(cursor);
     if (name.empty())
         return std::nullopt;
     skipSpacesAndComments(cursor);
@@ -243,6 +270,11 @@ bool StyleSelector::looksAhead() const
     return std::ranges::any_of(_rules, [](const Rule& rule) {
         return rule.type == Rule::Type::pseudoClass && rule.pseudoClass >= PseudoClass::lastChild;
     });
+}
+
+bool StyleSelector::matchesNothing() const
+{
+    return std::ranges::any_of(_rules, [](const Rule& rule) { return rule.pseudoClass == PseudoClass::unsupported; });
 }
 
 uint32_t StyleSelector::hash() const

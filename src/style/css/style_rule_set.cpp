@@ -96,8 +96,12 @@ bool StyleRuleSet::parseRule(const Char8*& cursor, ldomDocument& document, bool 
 {
     const size_t first = _selectors.size();
     do {
-        if (!_selectors.emplace_back().parse(cursor, document))
+        StyleSelector& selector = _selectors.emplace_back();
+        if (!selector.parse(cursor, document))
             return false;
+        if (selector.matchesNothing())
+            _selectors.pop_back();
+        skipSpacesAndComments(cursor);
     } while (matchChar(',', cursor));
 
     const LVRef<StyleDeclaration> declaration(new StyleDeclaration);

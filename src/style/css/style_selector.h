@@ -29,6 +29,7 @@ enum class PseudoClass : uint8_t {
     onlyChild,
     onlyOfType,
     empty,
+    unsupported, // no element has it
 };
 
 enum class PseudoElement : uint8_t { none, before, after };
@@ -152,6 +153,7 @@ public:
     uint32_t serial() const { return _serial; } // tells it from the other selectors of the process
     bool looksAhead() const;                    // it can't be decided while the document is still being built
     bool asksOnlyForClasses() const;            // besides the name: elements that share both get the same answer
+    bool matchesNothing() const;                // it asks for what is unsupported
     uint32_t hash() const;
 
 private:

@@ -75,14 +75,18 @@ std::optional<int32_t> parseFixedPoint(const Char8*& cursor)
 
 std::optional<StyleLength> parseNumericLength(const Char8*& cursor, LengthOptions options)
 {
-    const bool isNegative = options.allowNegative && matchChar('-', cursor);
+    const bool isNegative = matchChar('-', cursor);
+    if (!isNegative)
+        matchChar('+', cursor);
     const std::optional<int32_t> number = parseFixedPoint(cursor);
-    if (!number)
+    if (!number || (isNegative && *number != 0 && !options.allowNegative))
         return std::nullopt;
 
     Unit unit = *number == 0 ? Unit::px : Unit::unspecified;
     if (const std::optional<int> index = matchKeywordOf(kUnitNames, cursor))
         unit = Unit(int(Unit::px) + *index);
+    else if (isIdentifierStart(*cursor) || *cursor == ',') // an unknown unit, or "0,5em"
+        return std::nullopt;
     if (unit == Unit::percent && !options.allowPercent)
         return std::nullopt;
     return StyleLength{unit, isNegative ? -*number : *number};

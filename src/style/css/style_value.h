@@ -38,6 +38,7 @@ enum class LengthKeyword : int32_t {
     contain = -5,
     cover = -6,
     none = -7,
+    unreadable = -8, // a background of some colour
 };
 
 struct StyleLength {

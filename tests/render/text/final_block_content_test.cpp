@@ -163,4 +163,11 @@ TEST(ListItemMarker, StandsInTheTextWhenItCannotHangBesideIt)
     }
 }
 
+TEST(ListItemMarker, ItemsThatBeginWithOneParagraphAllHaveTheirMarkers)
+{
+    const Block block("<ol><li><ol start='2'><li><ol start='3'><li id='p'>a</li></ol></li></ol></li></ol>",
+                      "li { display: list-item; list-style: decimal inside }");
+    EXPECT_EQ(block.sources(), (Lines{"1.\t", "2.\t", "3.\t", "a"}));
+}
+
 } // namespace

@@ -61,6 +61,8 @@ TEST(TextReferencesTest, TreatsWhiteSpaceAsTheFlagsAsk)
     } cases[] = {
         {" \r\n a  \t b\n", 0, " a b "},
         {"a & b &  c", 0, "a & b & c"},
+        {"a&#13;\nb&#10;&Tab; &#x20;c &#9;d&nbsp; e", 0, "a b c d\u00A0 e"},
+        {"a&#10;&#32; b", TF_PRE, "a\n  b"},
         {"a  \t b\nc", TF_ATTRIBUTE, "a  \t b\nc"},
         {"a  b\r\nc\rd\n\re\n\nf", TF_PRE, "a  b\nc\nd\ne\n\nf"},
         {"a&\nb", TF_PRE, "a&\nb"},

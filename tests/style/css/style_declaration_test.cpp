@@ -21,6 +21,7 @@ constexpr int kDomVersion = 20200824;
 constexpr bool kFromApplication = true;
 constexpr StyleLength kRed = StyleLength::rgb(0xFF0000);
 constexpr StyleLength kBlue = StyleLength::rgb(0x0000FF);
+constexpr StyleLength kUnreadable = StyleLength::keyword(LengthKeyword::unreadable);
 constexpr StyleLength kAuto = StyleLength::keyword(LengthKeyword::automatic);
 
 constexpr StyleLength ems(int count)
@@ -73,6 +74,7 @@ TEST(StyleDeclaration, SetsItsFieldsAndNoOthers)
          {.textAlign = TextAlign::End,
           .textAlignLast = TextAlign::LeftIfNotFirst,
           .textDecoration = TextDecoration::Underline}},
+        {"text-align: initial", {.textAlign = TextAlign::Start}},
         {"vertical-align: text-top", {.verticalAlign = StyleProperties::verticalAlignOf(VerticalAlign::TextTop)}},
         {"vertical-align: -1em", {.verticalAlign = ems(-1)}},
         {"font-size: 2em; font-style: oblique; font-weight: 600",
@@ -82,9 +84,11 @@ TEST(StyleDeclaration, SetsItsFieldsAndNoOthers)
          {.fontFamily = GenericFontFamily::SansSerif, .fontName = "\"Serif Pro\", \"B\""}},
         {"font-family: serif; font-family: inherit, cursive", {}},
         {"font-family: Georgia, serif; font-family: monospace", {.fontFamily = GenericFontFamily::Monospace}},
-        {"font-variant: small-caps; font-variant-numeric: sub oldstyle-nums bogus; font-variant: normal",
+        {"font-variant: small-caps; font-variant-numeric: sub oldstyle-nums bogus",
          {.fontFeatures = {unspecified, 0x20100}}},
-        {"font-variant: super none jis04 ruby", {.fontFeatures = {unspecified, 0x40000080}}},
+        {"font-variant: small-caps; font-variant: normal; font-variant-numeric: oldstyle-nums",
+         {.fontFeatures = {unspecified, int32_t(kVariantsNormal | 0x20000)}}},
+        {"font-variant: super none jis04 ruby", {.fontFeatures = {unspecified, int32_t(kVariantsNormal | 0x40000080)}}},
         {"text-indent: 0.004em; line-height: normal",
          {.textIndent = ems(0), .lineHeight = StyleLength::keyword(LengthKeyword::normal)}},
         {"text-indent: -1em hanging", {.textIndent = {em, -255}}},
@@ -117,6 +121,13 @@ TEST(StyleDeclaration, SetsItsFieldsAndNoOthers)
           .backgroundImage = "css/a.png",
           .backgroundRepeat = BackgroundRepeat::RepeatX,
           .backgroundPosition = BackgroundPosition::RightTop}},
+        {"background: none repeat-x scroll 0 0 red",
+         {.backgroundColor = kRed, .backgroundRepeat = BackgroundRepeat::RepeatX}},
+        {"background: url(a.png) 0/1em no-repeat, url(b.png) red",
+         {.backgroundColor = kRed, .backgroundImage = "css/a.png", .backgroundRepeat = BackgroundRepeat::NoRepeat}},
+        {"background: -x-gradient(top, blue)", {.backgroundColor = kUnreadable}},
+        {"background-color: rgb(1, 2, 3)", {.backgroundColor = kUnreadable}},
+        {"background-color: red; background-image: gradient(blue)", {.backgroundColor = kRed}},
         {"background-image: url(data:image/png;base64,AA); background-size: 1em",
          {.backgroundImage = "data:image/png;base64,AA", .backgroundSize = {ems(1), kAuto}}},
         {"border-collapse: collapse; border-spacing: 1em; orphans: 12",

@@ -45,13 +45,14 @@ TEST(StyleSelector, MatchesTheElementsItDescribes)
         <p n="2" class="x y" title="">a</p> text
         <div n="3" class="xy" dir="RTL"><p n="4" class="ab a" id="top2"><b n="5"/></p></div>
         <p n="6" class="y  x" lang="english">b</p>
-        <p n="7" class="b a">c</p></body></html>)");
+        <p n="7" class="b a Ü_1">c</p></body></html>)");
     const std::pair<const char*, const char*> cases[] = {
         {"P", "2467"},
         {"div *", "45"},
         {"* .a", "47"},
         {"*.x.y", "26"},
         {".X", ""},
+        {"p.Ü_1", "7"},
         {"#top", "1"},
         {"body > p", "267"},
         {"body p>b", "5"},
@@ -62,6 +63,9 @@ TEST(StyleSelector, MatchesTheElementsItDescribes)
         {"[title]", "2"},
         {"[title=\"\"]", "2"},
         {"[ lang =english]", "6"},
+        {"[class='b a Ü_1']", "7"},
+        {"[epub|lang|='EN' i]", "1"},
+        {"[*|title]", "2"},
         {"[class~=a]", "7"},
         {"[lang|=en]", ""},
         {"[lang|=en i]", "1"},
@@ -94,8 +98,10 @@ TEST(StyleSelector, MatchesTheElementsItDescribes)
         {".xy [class]", "4"},
         {".xy/* no blank */[dir]", "3"},
         {"body :before", "1234567"},
-        {"p::first-line", "invalid"},
-        {"a:hover", "invalid"},
+        {"p::first-line", ""},
+        {"p:not([class='(x)']):hover::before", ""},
+        {"p:not(:x", ""},
+        {"p:-x-any-link", "invalid"},
         {"p >", "invalid"},
         {"[a=]", "invalid"},
         {"[a!=b]", "invalid"},
@@ -117,6 +123,15 @@ TEST(StyleSelector, LooksThroughBoxesUnlessItNamesThem)
     };
     for (const auto& [selector, names] : cases)
         EXPECT_EQ(matchesOf(selector, *document), names) << selector;
+}
+
+TEST(StyleSelector, EachOfTheFilesJoinedIsAPage)
+{
+    const auto document = parseXml(R"(<body n="B"><DocFragment n="1" lang="en"><body n="2"><p n="3"/></body>
+        </DocFragment></body>)");
+    EXPECT_EQ(matchesOf("body [lang]", *document), "");
+    EXPECT_EQ(matchesOf("body > html", *document), "");
+    EXPECT_EQ(matchesOf("html > body > p", *document), "3");
 }
 
 TEST(StyleSelector, TakesLinearTimeAmongManySiblings)

@@ -68,6 +68,7 @@ TEST_F(StyleSheetTest, TheMostSpecificAndThenTheLastRuleWins)
         {"* {width: 1px !important} #i {width: 2px}", 1},
         {"h1, #i, p {width: 1px} .a {width: 2px}", 1},
         {"p {width: 1px} div.a, .z p, p#j, p::before {width: 2px} p {}", 1},
+        {"a:link, p::first-line , p::before , p {width: 1px} p:hover {width: 2px} p:-x-hover, p {width: 3px}", 1},
     };
     for (const auto& [css, expected] : cases) {
         sheet().clear();
@@ -142,8 +143,7 @@ TEST_F(StyleSheetTest, WhatMakesNoSenseCostsNoOtherRule)
 {
     const char* const nonsense[] = {
         "x! {width: 2px}",
-        "p, a:hover {width: 2px}",
-        "p::before , #i {width: 2px}",
+        "p, a! {width: 2px}",
         "#i {width: 2px; -zr-ignore-if-dom-version-greater-or-equal: 1; color: red}",
         "}",
         "<!--",
