@@ -23,6 +23,7 @@ public:
     Color32 blackColor() const override { return kBlackColor; }
 
     void setSkipClippedGlyphs(bool skip) final { _skipClippedGlyphs = skip; }
+    bool skipsClippedGlyphs() const final { return _skipClippedGlyphs; }
     void setImageInversion(bool invert) final { _invertImages = invert; }
     void setDitherImages(bool dither) final { _ditherImages = dither; }
     void setSmoothScaling(bool smooth) final { _smoothImages = smooth; }

@@ -46,6 +46,11 @@ public:
     virtual Rect clipRect() const = 0;
     virtual void setClipRectangle(const Rect& clip) = 0; // cut to the buffer
     void resetClipRectangle() { setClipRectangle(fullRect()); }
+    void openClipToTop()
+    {
+        const Rect clip = clipRect();
+        setClipRectangle({clip.left, 0, clip.right, clip.bottom});
+    }
 
     // The clip as far as there are pixels: after a quarter turn the old clip may reach outside the buffer.
     Rect drawableRect() const { return intersection(clipRect(), fullRect()); }
@@ -59,7 +64,9 @@ public:
     virtual Color32 whiteColor() const = 0;
     virtual Color32 blackColor() const = 0;
 
-    virtual void setSkipClippedGlyphs(bool skip) = 0; // on: of a glyph on the clip's edge all is drawn, or nothing
+    // On: the clip is a page. What begins on it is drawn whole, also where it reaches into the margins.
+    virtual void setSkipClippedGlyphs(bool skip) = 0;
+    virtual bool skipsClippedGlyphs() const = 0;
     virtual void setImageInversion(bool invert) = 0;
     virtual void setDitherImages(bool dither) = 0; // of gray buffers; colour buffers go by drawImage's argument
     virtual void setSmoothScaling(bool smooth) = 0;

@@ -47,7 +47,7 @@ bool LVDocView::numberToc(const DeadlineTimer& timer)
 
 void LVDocView::numberTocEntry(TocEntry& entry)
 {
-    const ldomXPointerBase position = entry.resolvePosition();
+    const ldomXPointerBase position = targetOfAnchor(entry.resolvePosition());
     int y = topOnItsPage(position);
     if (y < 0)
         y = shownTopOf(position);

@@ -5,6 +5,7 @@
 #include "core/text/string_convert.h"
 #include "core/text/text_tools.h"
 #include "dom/document.h"
+#include "dom/page/shown_place.h"
 #include "stream/encoding/ascii_chars.h"
 
 namespace {
@@ -79,7 +80,8 @@ bool LVDocView::goToAnchor(const String32& anchor, bool storePosition)
         return false;
     if (storePosition)
         saveCurrentPosToNavigationHistory();
-    jumpToPointer(target);
+    checkRender();
+    jumpToPointer(targetOfAnchor(target));
     return true;
 }
 

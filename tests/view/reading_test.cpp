@@ -262,6 +262,23 @@ TEST_F(Reading, AHiddenPlaceLeadsToTheTextBehindIt)
     EXPECT_TRUE(shows("Third"));
 }
 
+TEST_F(Reading, AnEmptyAnchorLeadsToTheTextBehindIt)
+{
+    const std::string anchor = "<a id='x'></a>";
+    const std::string next = "<h1 style='page-break-before: always'>Heading</h1>";
+    for (const std::string& place :
+         {"<p>" + anchor + "</p>" + next, anchor + next, "<div style='float: left'>" + anchor + "</div>" + next,
+          next + "<table><tr><td>" + anchor + "</td><td>Cell</td></tr></table>",
+          next + "<p><span style='display: inline-block'>" + anchor + "</span>Text</p>"}) {
+        SCOPED_TRACE(place);
+        ASSERT_TRUE(open("anchor.html", "<html><body><p>First</p>" + place + "</body></html>"));
+        view.document()->toc()->addChild(U"Anchor", view.document()->positionFromString(U"#x"), {});
+        EXPECT_EQ(view.getToc()->childAt(view.getToc()->childCount() - 1)->page(), 1);
+        ASSERT_TRUE(view.goLink(U"#x"));
+        EXPECT_EQ(view.currentPageIndex(), 1);
+    }
+}
+
 TEST_F(Reading, ScrollingByLinesReachesTheLastOne)
 {
     view.setViewMode(ViewMode::Scroll);

@@ -123,6 +123,37 @@ TEST_F(CurrentScreen, AMarkInsideABoxOfTheLineIsDrawnOnItsText)
     }
 }
 
+TEST_F(CurrentScreen, ARaisedInitialReachesIntoTheMarginOfAPage)
+{
+    openPage("<p style='margin: 0'><b style='font-size: 2em; line-height: 0'>H</b>igh</p>");
+    for (const ViewMode mode : {ViewMode::Pages, ViewMode::Scroll}) {
+        view.setViewMode(mode, 1);
+        Rect letter;
+        ASSERT_TRUE(view.positionScreenRect({elementAt(U"/html/body/p/b/text()"), 0}, letter));
+        const LVRef<PageImageHolder> image = view.pageImageFor(0);
+        const uint8_t* rowAbove = image->drawBuffer()->rowPointer(letter.top - 1);
+        const bool hasInk = std::any_of(rowAbove, rowAbove + view.width(), [](uint8_t gray) { return gray < 0x80; });
+        EXPECT_EQ(hasInk, mode == ViewMode::Pages);
+    }
+}
+
+TEST_F(CurrentScreen, ALabelOnABoxStaysOnThePageOfTheBox)
+{
+    const auto pagesWith = [this](const std::string& label) {
+        openPage(
+            "<p>One</p><p>Two</p><div style='page-break-before: always'><b style='float: left; margin-top: -10px'>" +
+            label + "</b><p>Three</p></div>");
+        view.jumpToPage(0);
+        const std::string first = pixels();
+        view.jumpToPage(1);
+        return std::pair(first, pixels());
+    };
+    const auto [firstPage, secondPage] = pagesWith("Note");
+    const auto [firstPageWithout, secondPageWithout] = pagesWith("");
+    EXPECT_TRUE(firstPage == firstPageWithout);
+    EXPECT_FALSE(secondPage == secondPageWithout);
+}
+
 TEST_F(CurrentScreen, TheHeaderFollowsTheFrontLight)
 {
     view.Resize(1200, 1300); // the light takes a third of the header at most

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/text/char_classes.h"
+#include "dom/document.h"
 #include "dom/place/position.h"
 #include "dom/tree/node.h"
 
@@ -44,4 +45,15 @@ ldomXPointerBase firstContentFrom(const ldomXPointerBase& position, int bottom)
             return {};
     }
     return place;
+}
+
+ldomXPointerBase targetOfAnchor(const ldomXPointerBase& anchor)
+{
+    constexpr int kMostBlankPages = 4;
+    Rect block;
+    if (!computeBlockRect(anchor, block))
+        return anchor;
+    const int bottom = block.bottom + kMostBlankPages * anchor.document()->pageHeight();
+    const ldomXPointerBase content = firstContentFrom(anchor, bottom);
+    return content.isSet() ? content : anchor;
 }

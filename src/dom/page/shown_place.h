@@ -14,3 +14,6 @@ int shownTopOf(const ldomXPointerBase& position);
 // The first character or picture of the book from there on: no blank, and nothing that only the stylesheet adds.
 // Unset when the paragraphs that begin above `bottom` have none: a book may go on with millions of blank lines.
 ldomXPointerBase firstContentFrom(const ldomXPointerBase& position, int bottom);
+
+// Where an anchor leads: to its text, or when it is empty to what follows it. That may begin the next page.
+ldomXPointerBase targetOfAnchor(const ldomXPointerBase& anchor);

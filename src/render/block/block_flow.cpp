@@ -14,7 +14,8 @@
 namespace {
 
 // Empty space is reported in slices of one pixel, so that a page can end anywhere in it. A span of many pages gets
-// thicker ones, and so do all spans of a book that would else fill the memory with them. An empty line is one slice.
+// thicker ones, and so do all spans of a book that would else fill the memory with them; a slice still ends where a
+// float beside it lets a page end. An empty line is one slice.
 constexpr int kMaxSlices = 8192;
 constexpr int kMaxSlicesOfCrowdedBook = 8;
 constexpr size_t kLinesOfCrowdedBook = 1 << 20;
@@ -229,9 +230,15 @@ void BlockFlowState::emitSpanLines(int height, SpaceRules rules)
     const int end = _y + height;
     const bool isCrowded = _pageContext.lines().size() >= kLinesOfCrowdedBook;
     const int sliceHeight = isOneSlice ? height : height / (isCrowded ? kMaxSlicesOfCrowdedBook : kMaxSlices) + 1;
-    for (int top = _y; top < end; top += sliceHeight) {
-        const int bottom = std::min(top + sliceHeight, end);
-        const int besideFloat = floatKeepsTogetherAt(top) ? LINE_KEEP_WITH_PREVIOUS : 0;
+    const std::vector<KeptRows> kept = rowsKeptByFloats(_y, end);
+    auto beside = kept.begin();
+    for (int top = _y, bottom = 0; top < end; top = bottom) {
+        while (beside != kept.end() && beside->bottom <= top)
+            ++beside;
+        bottom = std::min(top + sliceHeight, end);
+        if (beside != kept.end() && !isOneSlice)
+            bottom = std::min(bottom, beside->top > top ? beside->top : beside->bottom);
+        const int besideFloat = beside != kept.end() && beside->top < top ? LINE_KEEP_WITH_PREVIOUS : 0;
         emitLine(top, bottom, sliceFlags(rules, top == _y, bottom == end) | besideFloat);
     }
 }

@@ -131,6 +131,11 @@ private:
         bool targetAvoidsInside = false;
     };
 
+    struct KeptRows { // no page may end between the two
+        int top;
+        int bottom;
+    };
+
     bool mayMoveUp() const;
     void moveBy(int distance);
     void beginContent(int breakBefore);
@@ -151,6 +156,7 @@ private:
     int floatHomeLevel() const { return _isMainFlow ? 1 : 2; }
     bool floatOverlaps(int top, int bottom) const;
     bool floatKeepsTogetherAt(int y) const;
+    std::vector<KeptRows> rowsKeptByFloats(int top, int bottom) const;
     int bottomOfFloats(Clear sides) const;
     Rect findRoomForFloat(int top, int width) const;
     void descendTo(int y);

@@ -99,6 +99,33 @@ bool BlockFlowState::floatKeepsTogetherAt(int y) const
     return std::ranges::any_of(_floats, [y](const FlowFloatRecord& record) { return record.keepsTogetherAt(y); });
 }
 
+// The same for all that reach into these rows, from the top down.
+std::vector<BlockFlowState::KeptRows> BlockFlowState::rowsKeptByFloats(int top, int bottom) const
+{
+    std::vector<KeptRows> parts;
+    const auto addPart = [&](int partTop, int partBottom) {
+        if (partTop < bottom && top < partBottom)
+            parts.push_back({partTop, partBottom});
+        return partBottom;
+    };
+    for (const FlowFloatRecord& record : _floats) {
+        int partTop = record.rect.top;
+        for (const int height : record.breaks)
+            partTop = addPart(partTop, record.rect.top + height);
+        addPart(partTop, record.rect.bottom);
+    }
+    std::ranges::sort(parts, {}, &KeptRows::top);
+
+    std::vector<KeptRows> kept;
+    for (const KeptRows& part : parts) {
+        if (!kept.empty() && part.top < kept.back().bottom)
+            kept.back().bottom = std::max(kept.back().bottom, part.bottom);
+        else
+            kept.push_back(part);
+    }
+    return kept;
+}
+
 bool BlockFlowState::floatOverlaps(int top, int bottom) const
 {
     return std::ranges::any_of(

@@ -1,6 +1,8 @@
 #include "render/block/final_block_layout.h"
 
 #include <algorithm>
+#include <climits>
+#include <vector>
 
 #include "dom/tree/node.h"
 #include "dom/tree/render_box.h"
@@ -32,7 +34,7 @@ private:
     void storeInnerBox(int innerWidth);
     int extraHeight(int height) const;
     void reportLines(FormattedText& text);
-    void reportLinksOfFloats(FormattedText& text, const FormattedLine& line);
+    void reportLinksOfFloats(std::vector<const FormattedFloat*>& citing, int lineEnd);
 
     BlockFlowState& _flow;
     const BlockElement& _element;
@@ -145,6 +147,11 @@ void FinalBlockLayout::reportLines(FormattedText& text)
     const FootnoteScope footnote(_flow.pageContext(), _element.footnoteId);
     const bool citesFootnotes = !_element.isFootnoteBody() && showsFootnotesOnPages(_element.node);
     const std::span<const FormattedLine> lines = text.lines();
+    std::vector<const FormattedFloat*> citingFloats;
+    for (const FormattedFloat& embedded : text.floats()) {
+        if (citesFootnotes && !embedded.footnoteIds.isEmpty())
+            citingFloats.push_back(&embedded);
+    }
 
     for (size_t i = 0; i < lines.size(); ++i) {
         int flags = formattedLineFlags(*_element.style, text, i);
@@ -157,20 +164,20 @@ void FinalBlockLayout::reportLines(FormattedText& text)
 
         if (citesFootnotes) {
             addFootnoteLinks(_flow.pageContext(), text, lines[i]);
-            reportLinksOfFloats(text, lines[i]);
+            reportLinksOfFloats(citingFloats, i + 1 < lines.size() ? lines[i].y + lines[i].height : INT_MAX);
         }
     }
 }
 
 // The footnotes of a float belong to the line beside which it ends, or else to the last.
-void FinalBlockLayout::reportLinksOfFloats(FormattedText& text, const FormattedLine& line)
+void FinalBlockLayout::reportLinksOfFloats(std::vector<const FormattedFloat*>& citing, int lineEnd)
 {
-    for (FormattedFloat& embedded : text.floats()) {
-        if (embedded.y + embedded.height > line.y + line.height && &line != &text.lines().back())
-            continue;
-        _flow.pageContext().addLinks(embedded.footnoteIds);
-        embedded.footnoteIds.clear();
-    }
+    std::erase_if(citing, [&](const FormattedFloat* embedded) {
+        const bool endsHere = embedded->y + embedded->height <= lineEnd;
+        if (endsHere)
+            _flow.pageContext().addLinks(embedded->footnoteIds);
+        return endsHere;
+    });
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "render/block/formatted_line_rules.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "dom/document.h"
 #include "dom/tree/render_box.h"
@@ -95,6 +96,12 @@ std::vector<int> breaksBetween(std::vector<SolidBand> bands)
         reached = std::max(reached, band.bottom);
     }
     return breaks;
+}
+
+int nextBreakBelow(int height, const std::vector<int>& breaks)
+{
+    const auto next = std::ranges::upper_bound(breaks, height);
+    return next == breaks.end() ? INT_MAX : *next;
 }
 
 std::vector<int> breaksInside(const FormattedText& text, const FormattedLine& line, int pageHeight)

@@ -24,6 +24,7 @@ struct SolidBand {
 };
 // The heights at which a page may end, sorted.
 std::vector<int> breaksBetween(std::vector<SolidBand> bands);
+int nextBreakBelow(int height, const std::vector<int>& breaks); // INT_MAX below the last
 // Those inside a line that is higher than a page, from its top: between the rows of a formula or the lines of a box.
 std::vector<int> breaksInside(const FormattedText& text, const FormattedLine& line, int pageHeight);
 

@@ -50,6 +50,12 @@ bool keepsLinesWhole(const ldomNode* element)
     return whiteSpace == WhiteSpace::NoWrap || whiteSpace == WhiteSpace::Pre;
 }
 
+bool startsRowOfFloats(const ldomNode* floatBox)
+{
+    const ldomNode* content = floatBox->childElementAt(0);
+    return content && content->style()->clear > Clear::None;
+}
+
 // What stands left and right of a block's content. Percentages are of a width that is not known yet.
 struct SideSpace {
     int pixels = 0;
@@ -226,8 +232,15 @@ ContentWidths WidthMeasure::measureContent(ldomNode* element, TextLanguageConfig
         return measureTable(element, language);
 
     ContentWidths widths;
-    for (int i = 0; ldomNode* child = element->childAt(i); ++i)
-        widths.raiseTo(measureBlock(child, language));
+    int floatsInRow = 0;
+    for (int i = 0; ldomNode* child = element->childAt(i); ++i) {
+        const ContentWidths block = measureBlock(child, language);
+        if (!child->isActiveFloatBox() || startsRowOfFloats(child))
+            floatsInRow = 0;
+        if (child->isActiveFloatBox())
+            floatsInRow = clampToBoxRange(floatsInRow + block.maximal);
+        widths.raiseTo({block.minimal, std::max(block.maximal, floatsInRow)});
+    }
     return widths;
 }
 
@@ -261,6 +274,8 @@ void WidthMeasure::addInlineContent(LineWidths& line, ldomNode* element, TextLan
             line.addText(child->textContent(), element, language);
         else if (child->renderMethod() == RenderMethod::inlined)
             addInlineElement(line, child, languageOf(child, language), nowrap);
+        else if (child->isActiveFloatBox())
+            line.addFloat(measureBlock(child, language));
         else
             line.addBlock(measureBlock(child, language));
     }

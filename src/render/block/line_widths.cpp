@@ -129,6 +129,12 @@ void LineWidths::addObject(ContentWidths object, bool joinsWord)
         endWord();
 }
 
+void LineWidths::addFloat(ContentWidths box)
+{
+    _widths.raiseTo(box);
+    _line += box.maximal;
+}
+
 void LineWidths::endWord(int overhang)
 {
     if (_word > 0)

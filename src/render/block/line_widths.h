@@ -34,6 +34,7 @@ public:
     void addText(String32 text, ldomNode* element, TextLanguageConfig* language); // in that element's style and font
     void addObject(ContentWidths object, bool joinsWord);                         // an image or an inline box
     void addBlock(ContentWidths block) { _widths.raiseTo(block); }                // on lines of its own
+    void addFloat(ContentWidths box);                                             // beside the line
     void endLine();
 
     ContentWidths widths() const { return _widths; } // of the lines that were ended

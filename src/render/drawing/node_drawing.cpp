@@ -181,6 +181,7 @@ struct NodePainter {
     bool isExcerpt = false;
 
     void paint(ldomNode* node, Point origin, Layers layers) const { paint(node, renderBoxOf(node), origin, layers); }
+    void paintFloat(ldomNode* floatBox, Point origin, Layers layers) const;
 
 private:
     void paint(ldomNode* node, const ldomRenderBox& box, Point origin, Layers layers) const;
@@ -365,7 +366,26 @@ void NodePainter::paintChildren(ldomNode* parent, Point origin, Layers layers) c
         }
     }
     for (ldomNode* floatBox : floats)
-        paint(floatBox, origin, kAllLayers);
+        paintFloat(floatBox, origin, kAllLayers);
+}
+
+// What a float has above its top, such as a label on the border of a box, goes with it to the next page when the margin
+// has room for it.
+void NodePainter::paintFloat(ldomNode* floatBox, Point origin, Layers layers) const
+{
+    const ldomRenderBox box = renderBoxOf(floatBox);
+    const int top = origin.y + box.y;
+    const Rect page = buffer.clipRect();
+    const bool fitsIntoMargin = box.overflowTop > 0 && box.overflowTop <= page.top && buffer.skipsClippedGlyphs();
+    if (!fitsIntoMargin || top < page.top)
+        return paint(floatBox, box, origin, layers);
+    if (top >= page.bottom)
+        return;
+    const DrawBufStateSaver pageClip(buffer);
+    buffer.openClipToTop();
+    NodePainter painter = *this;
+    painter.bandTop -= box.overflowTop;
+    painter.paint(floatBox, box, origin, layers);
 }
 
 void NodePainter::paintInFlow(ldomNode* parent, int first, int end, Point origin, Layers layers) const
@@ -427,7 +447,11 @@ void drawDocumentNode(ldomNode* node, LVDrawBuf& buffer, const NodeDrawing& draw
                                  .marks = drawing.marks,
                                  .bookmarks = drawing.bookmarks,
                                  .isExcerpt = drawing.isExcerpt};
-    painter.paint(node, drawing.origin, {drawing.drawContent, drawing.drawBackground, !drawing.skipOwnBorder});
+    const Layers layers = {drawing.drawContent, drawing.drawBackground, !drawing.skipOwnBorder};
+    if (node->isActiveFloatBox())
+        painter.paintFloat(node, drawing.origin, layers);
+    else
+        painter.paint(node, drawing.origin, layers);
 }
 
 bool measureNodeInk(ldomNode* node, Rect& insets, bool drawHiddenContent, bool ignoreFillsAndLines, bool skipOwnBorder,

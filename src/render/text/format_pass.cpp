@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <climits>
+#include <utility>
 
 #include "dom/tree/node.h"
+#include "render/block/formatted_line_rules.h"
 
 namespace {
 
@@ -14,7 +16,7 @@ constexpr size_t kMaxSpareArrays = 4;
 // The band includes the row below it: a line keeps a pixel away from a float that comes.
 bool narrowsBand(const FormattedFloat& placed, int y, int height)
 {
-    return !placed.pending && placed.height > 0 && placed.y <= y + height && placed.y + placed.height > y;
+    return placed.height > 0 && placed.y <= y + height && placed.y + placed.height > y;
 }
 
 bool isEmbeddedBlock(std::span<const TextSource> paragraph)
@@ -67,6 +69,8 @@ FormatPass::FormatPass(TextFormatter& formatter, bool linesOnly) : _formatter(fo
         reserveWords(formatter);
     for (TextSource& source : formatter.sources)
         source.flags &= ~LSRC_FLOAT_PLACED;
+    while (_floatEnds.size() < formatter.floats.size())
+        countPlacedFloat();
 
     const int indent = formatter.sources.empty() ? 0 : formatter.sources.front().indent;
     _blockIndent = std::max(indent, 0);
@@ -100,10 +104,12 @@ void FormatPass::formatAll()
     }
 
     if (!_formatter.surroundings.handFloatsToFlow) {
+        int end = _y;
         for (const FormattedFloat& placed : _formatter.floats) {
             if (placed.source)
-                moveDownTo(placed.y + placed.height);
+                end = std::max(end, placed.y + placed.height);
         }
+        moveDownTo(end);
     }
     if (clearAtEnd)
         moveDownTo(yClearOf(clearAtEnd));
@@ -128,13 +134,35 @@ void FormatPass::allocate(std::span<TextSource> sources)
 
 // -- the room between floats ------------------------------------------------------------------------------------------
 
+// The next one in the formatter's list.
+void FormatPass::countPlacedFloat()
+{
+    const FormattedFloat& placed = _formatter.floats[_floatEnds.size()];
+    const int end = placed.y + placed.height;
+    _floatEnds.push_back(_floatEnds.empty() ? end : std::max(end, _floatEnds.back()));
+    int& endOfSide = placed.right ? _rightFloatEnd : _leftFloatEnd;
+    endOfSide = std::max(endOfSide, end);
+}
+
+// Those that may reach into these rows. No float stands above an earlier one, so thousands needn't be asked.
+std::span<const FormattedFloat> FormatPass::floatsAround(int y, int height) const
+{
+    const std::span placed = std::span(std::as_const(_formatter.floats)).first(_floatEnds.size());
+    const auto isAbove = [&](const FormattedFloat& each) { return each.y <= y + height; };
+    const size_t end = size_t(std::ranges::partition_point(placed, isAbove) - placed.begin());
+    size_t first = end;
+    while (first > 0 && _floatEnds[first - 1] > y)
+        --first;
+    return placed.subspan(first, end - first);
+}
+
 FreeBand FormatPass::bandAt(int y, int height) const
 {
     FreeBand band{0, _formatter.width, _formatter.surroundings.usableLeftOverflow,
                   _formatter.surroundings.usableRightOverflow};
     int leftContentEnd = INT_MIN;
     int rightContentStart = INT_MAX;
-    for (const FormattedFloat& placed : _formatter.floats) {
+    for (const FormattedFloat& placed : floatsAround(y, height)) {
         if (!narrowsBand(placed, y, height))
             continue;
         if (placed.right) {
@@ -155,7 +183,7 @@ int FormatPass::firstYWithRoom(int y, int height, int width) const
 {
     while (bandAt(y, height).width() < width) {
         int nearestEnd = INT_MAX;
-        for (const FormattedFloat& placed : _formatter.floats) {
+        for (const FormattedFloat& placed : floatsAround(y, height)) {
             if (narrowsBand(placed, y, height))
                 nearestEnd = std::min(nearestEnd, placed.y + placed.height);
         }
@@ -170,12 +198,12 @@ int FormatPass::firstYWithRoom(int y, int height, int width) const
 int FormatPass::yClearOf(uint32_t clear) const
 {
     int y = _y;
-    for (const FormattedFloat& placed : _formatter.floats) {
-        if (placed.pending)
-            continue;
-        const bool isCleared = clear & (placed.right ? LSRC_CLEAR_RIGHT : LSRC_CLEAR_LEFT);
-        y = std::max(y, isCleared ? placed.y + placed.height : placed.y);
-    }
+    if (!_floatEnds.empty())
+        y = std::max(y, _formatter.floats[_floatEnds.size() - 1].y);
+    if (clear & LSRC_CLEAR_LEFT)
+        y = std::max(y, _leftFloatEnd);
+    if (clear & LSRC_CLEAR_RIGHT)
+        y = std::max(y, _rightFloatEnd);
     return std::min(y, kMaxTextHeight);
 }
 
@@ -183,13 +211,13 @@ void FormatPass::advance(int height)
 {
     _y = int(std::min<int64_t>(int64_t(_y) + height, kMaxTextHeight));
     _formatter.height = _y;
-    _besideFloat = std::ranges::any_of(_formatter.floats, [this](const FormattedFloat& placed) {
+    _besideFloat = std::ranges::any_of(floatsAround(_y, 0), [this](const FormattedFloat& placed) {
         return placed.source && placed.keepsTogetherAt(_y); // for those of the flow it says so itself
     });
 }
 
 // Skipped room is filled with lines of one pixel, so that a page can end anywhere in it. Only an absurd gap gets
-// thicker ones.
+// thicker ones, which still end where a page may end beside a float.
 void FormatPass::moveDownTo(int y)
 {
     y = std::min(y, kMaxTextHeight);
@@ -198,11 +226,24 @@ void FormatPass::moveDownTo(int y)
     const int thickness = (y - _y - 1) / kMaxSpacerLines + 1;
     advance(0);
     while (_y < y) {
-        const int height = std::min(thickness, y - _y);
+        const int height = heightToFloatBreak(std::min(thickness, y - _y));
         _formatter.lines.push_back({.y = _y,
                                     .height = height,
                                     .baseline = height,
                                     .flags = _besideFloat ? LINE_AVOID_BREAK_BEFORE : uint8_t(0)});
         advance(height);
     }
+}
+
+// From the current position, or so much when there is none before.
+int FormatPass::heightToFloatBreak(int height) const
+{
+    for (const FormattedFloat& placed : floatsAround(_y, height)) {
+        const int passed = _y - placed.y;
+        if (passed < 0)
+            height = std::min(height, -passed);
+        else if (passed < placed.height)
+            height = std::min(height, std::min(nextBreakBelow(passed, placed.breaks), placed.height) - passed);
+    }
+    return height;
 }

@@ -100,10 +100,13 @@ private:
     // -- format_pass.cpp ----------------------------------------------------------------------------------------------
 
     void allocate(std::span<TextSource> sources);
+    void countPlacedFloat();
+    std::span<const FormattedFloat> floatsAround(int y, int height) const;
     FreeBand bandAt(int y, int height) const;
     FreeBand currentBand() const { return bandAt(_y, _formatter.strutHeight); }
     int firstYWithRoom(int y, int height, int width) const;
     int yClearOf(uint32_t clear) const;
+    int heightToFloatBreak(int height) const;
     void advance(int height);
     void moveDownTo(int y);
 
@@ -156,6 +159,10 @@ private:
     int _lastLinkSource = -1;  // the last one whose first word was marked
     bool _besideFloat = false; // a float reaches from above _y to below it
     bool _floatWaits = false;
+    // How far down the formatter's floats reach: each that has its place, with all before it; and those of each side.
+    std::vector<int> _floatEnds;
+    int _leftFloatEnd = 0;
+    int _rightFloatEnd = 0;
     std::optional<int> _imageHeightLimit;
 };
 

@@ -50,7 +50,6 @@ void settle(FormattedFloat& placed, const FreeBand& band, int y)
 {
     placed.x = placed.right ? std::max(band.right - placed.width, 0) : band.left;
     placed.y = y;
-    placed.pending = false;
 
     ldomRenderBoxAccess box(placed.source->node);
     box.setX(placed.x);
@@ -75,7 +74,6 @@ void FormatPass::placeFloat(TextSource& source, int x)
     added.source = &source;
     added.right = source.node->style()->floatSide == FloatSide::Right;
     added.clear = clearFlagsOfContent(source.node);
-    added.pending = true;
     measureFloat(added, _formatter);
 
     const FreeBand band = currentBand();
@@ -86,6 +84,7 @@ void FormatPass::placeFloat(TextSource& source, int x)
         return;
     }
     settle(added, band, _y);
+    countPlacedFloat();
     if (contentStartsAbove(source.node))
         _besideFloat = true;
 }
@@ -94,11 +93,11 @@ void FormatPass::placePendingFloats()
 {
     if (!_floatWaits)
         return;
-    for (FormattedFloat& waiting : _formatter.floats) {
-        if (!waiting.pending)
-            continue;
+    while (_floatEnds.size() < _formatter.floats.size()) {
+        FormattedFloat& waiting = _formatter.floats[_floatEnds.size()];
         const int y = firstYWithRoom(yClearOf(waiting.clear), waiting.height, waiting.width);
         settle(waiting, bandAt(y, waiting.height), y);
+        countPlacedFloat();
     }
     _floatWaits = false;
 }

@@ -59,6 +59,7 @@ void addFloatsOfFlow(TextFormatter& formatter, const FloatIntrusion& footprint)
         added.inwardMargin = entry.innerShift;
         added.right = entry.isRight;
     }
+    std::ranges::stable_sort(formatter.floats, {}, &FormattedFloat::y);
 }
 
 void handOwnFloatsToFlow(const TextFormatter& formatter, FloatIntrusion& footprint)

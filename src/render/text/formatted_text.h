@@ -162,13 +162,12 @@ struct FormattedFloat {
     int inwardMargin = 0; // on the side that faces the text, which may hang into it
     uint32_t clear = 0;   // LSRC_CLEAR_LEFT, LSRC_CLEAR_RIGHT
     bool right = false;
-    bool pending = false;     // waits for its place
     String32List footnoteIds; // cited inside it
     std::vector<int> breaks;  // of one that is higher than a page: where it may end inside, from its top
 
     bool keepsTogetherAt(int lineTop) const
     {
-        return !pending && y < lineTop && lineTop < y + height && !std::ranges::binary_search(breaks, lineTop - y);
+        return y < lineTop && lineTop < y + height && !std::ranges::binary_search(breaks, lineTop - y);
     }
 };
 
@@ -265,7 +264,6 @@ public:
 
     std::span<const TextSource> sources() const { return _formatter->sources; }
     std::span<const FormattedLine> lines() const { return _formatter->lines; }
-    std::span<FormattedFloat> floats() { return _formatter->floats; }
     std::span<const FormattedFloat> floats() const { return _formatter->floats; }
     std::span<const FormattedWord> words(const FormattedLine& line) const
     {

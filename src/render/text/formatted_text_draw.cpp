@@ -111,10 +111,15 @@ void TextPainter::drawLines()
         drawLine(_text.lines().front());
         return;
     }
+    std::optional<DrawBufStateSaver> pageClip;
     for (const FormattedLine& line : _text.lines()) {
         const int top = _origin.y + line.y;
         if (top >= _clip.bottom)
             break;
+        if (top >= _clip.top && !pageClip && _buffer.skipsClippedGlyphs()) {
+            pageClip.emplace(_buffer);
+            _buffer.openClipToTop(); // for raised initials and accents
+        }
         if (top + line.height > _clip.top)
             drawLine(line);
     }

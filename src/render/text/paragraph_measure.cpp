@@ -231,6 +231,14 @@ int baselineWantedOf(ldomNode* inlineBox)
     return style->display == Display::InlineTable || isRubyTable ? BASELINE_FIRST_LINE : BASELINE_LAST_LINE;
 }
 
+// The box keeps the low 16 bits of its baseline. That of the last line is near the foot of the box.
+int baselineOf(ldomNode* inlineBox, const ldomRenderBoxAccess& box)
+{
+    if (baselineWantedOf(inlineBox) != BASELINE_LAST_LINE)
+        return box.getBaselineOffset();
+    return box.getHeight() - int16_t(box.getHeight() - box.getBaselineOffset());
+}
+
 // Brackets reach as far below the line's axis as above it, so the lines between them must do so too.
 void centreLinesOnAxis(ldomNode* inlineBox)
 {
@@ -403,7 +411,7 @@ void FormatPass::measureInlineBox(TextSource& source)
     ldomRenderBoxAccess box(source.node);
     source.width = std::clamp(box.getWidth(), 0, kMaxLineWidth);
     source.height = box.getHeight();
-    source.baseline = box.getBaselineOffset();
+    source.baseline = baselineOf(source.node, box);
 }
 
 // 0 when they fit beside the box. That is known before its layout: with a second one for each box in brackets, the time

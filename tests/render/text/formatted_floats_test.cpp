@@ -116,6 +116,23 @@ TEST(FloatsInText, AFloatHigherThanAPageEndsItBetweenItsLines)
     EXPECT_EQ(pageDump(book.pages()), "0-100 100-200 200-260");
 }
 
+TEST(FloatsInText, PagesAreFullAlsoWhenAWholeChapterStandsInAFloatOrABox)
+{
+    std::string lines;
+    for (int i = 0; i < 2000; ++i)
+        lines += "x<br/>";
+    for (const std::string chapter :
+         {"<p>a</p><div class='f'>" + lines + "</div>", "<p>a<b class='f'>" + lines + "</b></p>",
+          "<p><b class='box'>" + lines + "</b></p>"}) {
+        StyledDocument book(chapter, kFloats + ".f { float: left }", {.pageHeight = 110});
+        book.layOut();
+        const PageList& pages = book.pages();
+        ASSERT_GE(pages.count(), 400);
+        for (int i = 0; i < 399; ++i)
+            ASSERT_EQ(pages[i].height, 100) << chapter.substr(0, 20) << i;
+    }
+}
+
 TEST(FloatsInText, AnAbsurdGapIsNotFilledPixelByPixel)
 {
     Paragraph200 paragraph("a<span class='l' style='height: 5000000px'>f</span><br class='clear'/>b");
