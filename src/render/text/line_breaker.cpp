@@ -18,8 +18,75 @@ constexpr int kMaxLookAround = 128;      // keeps endless words and runs of spac
 
 // -- where a line may end ---------------------------------------------------------------------------------------------
 
-// Whether the nearest character in that direction, over spaces and floats, has the property.
-bool neighbourHas(const Paragraph& paragraph, int position, int direction, CharProp property)
+// East Asian text keeps these from the ends of its lines,
+constexpr std::u32string_view kNeverEndLine = U"\u2060\"'‘“„〈《「『【〔〖〘〚〝﹙﹛﹝＄（［｛｟｢￡￥";
+// and these from their starts.
+constexpr std::u32string_view kNeverStartLine = U"\"'·\u3000、。々〉》」』】〕〗〙〛〜〞〟〻〼﹐﹑﹒﹔﹕﹖﹗﹚﹜﹞"
+                                                U"！％），．：；？］｝～｠｡｣､･"
+                                                U"ぁぃぅぇぉっゃゅょゎゕゖ゛゜ゝゞ"
+                                                U"゠ァィゥェォッャュョヮヵヶ・ーヽヾｧｨｩｪｫｬｭｮｯｰﾞﾟ";
+
+bool isOneOf(Char32 c, std::u32string_view characters)
+{
+    return characters.find(c) != std::u32string_view::npos;
+}
+
+bool isEastAsianText(Char32 c)
+{
+    const bool isFullWidthLetter = isCharBetween(c, 0xFF10, 0xFF5A) && isLetterChar(c - 0xFEE0);
+    return isEastAsianChar(c) || isCharBetween(c, 0x3000, 0x3040) ||
+           (isCharBetween(c, 0xFF02, 0xFFED) && !isFullWidthLetter);
+}
+
+bool isSpaceAt(const Paragraph& paragraph, int position)
+{
+    return paragraph.flags[position] & (LCHAR_SPACE | LCHAR_WRAP_AFTER);
+}
+
+// Quotation marks that open in one language close in another: the text they touch tells. These two judge the mark at a
+// position with a space on its other side.
+bool closesQuotation(const Paragraph& paragraph, int position)
+{
+    if (position == 0 || isSpaceAt(paragraph, position - 1))
+        return false;
+    const Char32 before = paragraph.text[position - 1];
+    return !isOneOf(before, U"'’:") && !(charPropFlags(before) & kCharOpening); // "l’« ami »"
+}
+
+bool opensQuotation(const Paragraph& paragraph, int position)
+{
+    const Char32 next = position + 1 < paragraph.length ? paragraph.text[position + 1] : U' ';
+    return isAlphaChar(next) || isOneOf(next, U"'’‚›"); // a digit may be the number of a note
+}
+
+// A minus, a path, an amount, or the dash of somebody who begins to speak.
+bool beginsWord(const Paragraph& paragraph, int position)
+{
+    const bool isSpeech =
+        paragraph.text[position] == '-' && position >= 2 && isOneOf(paragraph.text[position - 2], U".!?…");
+    return isSpeech || (position + 1 < paragraph.length && isLetterChar(paragraph.text[position + 1]));
+}
+
+// Whether the mark keeps the spaces beside it from ending a line: those before a closing one, or behind an opening one.
+bool bindsSpaces(const Paragraph& paragraph, int position, CharProp property)
+{
+    const Char32 c = paragraph.text[position];
+    if (isEastAsianText(c))
+        return isOneOf(c, property == kCharOpening ? kNeverEndLine : kNeverStartLine);
+    const uint16_t sides = charPropFlags(c) & (kCharOpening | kCharClosing);
+    if (!(sides & property))
+        return false;
+    if (property == kCharOpening && isOneOf(c, U"«“"))
+        return !closesQuotation(paragraph, position);
+    if (property == kCharClosing && isOneOf(c, U"»”"))
+        return !opensQuotation(paragraph, position);
+    if (property == kCharClosing && isOneOf(c, U"$%-/"))
+        return !beginsWord(paragraph, position);
+    return sides == property; // signs such as "=" have both
+}
+
+// Judges the nearest character in that direction, over spaces and floats.
+bool isBound(const Paragraph& paragraph, int position, int direction, CharProp property)
 {
     for (int distance = 1; distance <= kMaxLookAround; ++distance) {
         const int i = position + distance * direction;
@@ -31,43 +98,43 @@ bool neighbourHas(const Paragraph& paragraph, int position, int direction, CharP
         if (flags & LCHAR_IS_OBJECT)
             break;
         if (!(flags & LCHAR_WRAP_AFTER))
-            return charPropFlags(paragraph.text[i]) & property;
+            return bindsSpaces(paragraph, i, property);
     }
     return false;
-}
-
-bool isRegularBreak(const Paragraph& paragraph, int position)
-{
-    if (!(paragraph.flags[position] & LCHAR_WRAP_AFTER) && !isEastAsianChar(paragraph.text[position]))
-        return false;
-    return !neighbourHas(paragraph, position, +1, kCharClosing) && !neighbourHas(paragraph, position, -1, kCharOpening);
-}
-
-bool isOneOf(Char32 c, std::u32string_view characters)
-{
-    return characters.find(c) != std::u32string_view::npos;
-}
-
-bool mustNotEndLine(Char32 c)
-{
-    return c >= 0x2018 && isOneOf(c, U"\u2018\u201C\u3008\u300A\u300C\u300E\u3010\uFF08");
 }
 
 bool mustNotStartLine(Char32 c)
 {
     if (isCharBetween(c, 0x2000, 0x206F))
         return !isOneOf(c, U"\u2018\u201A\u201B\u201C\u201E\u201F\u2035\u2036\u2037\u2039\u2045\u204C");
-    return c == 0x00B7 || isCharBetween(c, 0x3000, 0x303F) || isCharBetween(c, 0xFF01, 0xFFED);
+    return isOneOf(c, kNeverStartLine) || (charPropFlags(c) & kCharClosing);
+}
+
+// Chinese and Japanese break between any two characters, but marks stay with what they open or close.
+bool isEastAsianBreak(const Paragraph& paragraph, int position)
+{
+    const Char32* text = paragraph.text + position;
+    const uint16_t* flags = paragraph.flags + position;
+    const bool isShared = position > 0 && isCharBetween(*text, 0x2000, 0x206F); // quotes and dots of all scripts
+    if (!isEastAsianText(text[isShared ? -1 : 0]) && !isEastAsianText(text[1]))
+        return false;
+    if ((flags[0] & (LCHAR_SPACE | LCHAR_IS_FLOAT)) || (flags[1] & (LCHAR_SPACE | LCHAR_JOINED)))
+        return false;
+    const bool isWithinRow = position > 0 && text[-1] == text[0] && text[0] == text[1]; // "！！！！"
+    return isWithinRow ||
+           (!isOneOf(*text, kNeverEndLine) && !(charPropFlags(*text) & kCharOpening) && !mustNotStartLine(text[1]));
+}
+
+bool isRegularBreak(const Paragraph& paragraph, int position)
+{
+    if (!(paragraph.flags[position] & LCHAR_WRAP_AFTER))
+        return isEastAsianBreak(paragraph, position);
+    return !isBound(paragraph, position, +1, kCharClosing) && !isBound(paragraph, position, -1, kCharOpening);
 }
 
 bool isLetter(Char32 c)
 {
     return charPropFlags(c) & (kCharUpperCase | kCharLowerCase);
-}
-
-bool isSpaceAt(const Paragraph& paragraph, int position)
-{
-    return paragraph.flags[position] & (LCHAR_SPACE | LCHAR_WRAP_AFTER);
 }
 
 // A stop, a bracket, a closing quote. Straight quotes close unless a word follows.
@@ -76,7 +143,7 @@ bool isClosingAt(const Paragraph& paragraph, int position)
     const Char32 c = paragraph.text[position];
     if (c == '"' || c == '\'')
         return position + 1 == paragraph.length || !isLetter(paragraph.text[position + 1]);
-    return mustNotStartLine(c) || (charPropFlags(c) & kCharClosing);
+    return mustNotStartLine(c);
 }
 
 // After a dash or a slash, when a word goes before it: a minus stays with its number, and the dash of a dialogue with
@@ -98,25 +165,6 @@ int lastResort(const Paragraph& paragraph, int start, int end)
             return position;
     }
     return end;
-}
-
-// East Asian text breaks between any two characters, but brackets and stops stay with theirs. Tells how many characters
-// must go to the next line for that.
-int charsToCarryOver(const Paragraph& paragraph, const LineRange& line)
-{
-    constexpr int kMaxCarried = 2;
-    const Char32* next = paragraph.text + line.end;
-    const int spare = line.end - line.start - 1; // a line keeps one character
-    if (line.end == paragraph.length || spare == 0 || mustNotEndLine(*next))
-        return 0;
-    if (line.end + 1 < paragraph.length && mustNotEndLine(next[-1]))
-        return 1;
-
-    int count = 0;
-    while (count <= kMaxCarried && count < spare && mustNotStartLine(next[-count]))
-        ++count;
-    // Of a word in an alphabet the last letter can't go alone.
-    return count <= kMaxCarried && isEastAsianChar(next[-count]) ? count : 0;
 }
 
 // -- hyphenation ------------------------------------------------------------------------------------------------------
@@ -205,7 +253,6 @@ void FormatPass::formatParagraph(std::span<TextSource> sources, bool isLast)
     measureText();
     _paragraph.isLast = isLast;
 
-    int carriedUpTo = 0; // what the last line gave away must not be given away again
     for (int start = 0; start < _paragraph.length;) {
         LineRange line{.start = start, .indent = std::min(takeIndent(start == 0), roomForIndent(start))};
         const LineFit fit = fitLine(line);
@@ -214,14 +261,6 @@ void FormatPass::formatParagraph(std::span<TextSource> sources, bool isLast)
             line.endsAtLineFeed = true;
         } else if (fit.end < _paragraph.length) {
             chooseBreak(line, fit);
-            if (line.end < carriedUpTo) {
-                line.end = carriedUpTo;
-                line.hyphenated = false;
-            }
-            if (const int carried = line.hyphenated ? 0 : charsToCarryOver(_paragraph, line)) {
-                carriedUpTo = line.end + 1;
-                line.end -= carried;
-            }
             while (_paragraph.flags[line.end] & LCHAR_COLLAPSED)
                 ++line.end;
         }

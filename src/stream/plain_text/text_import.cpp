@@ -1,5 +1,6 @@
 // How a plain text becomes a book: the half of TextLineQueue that writes.
 #include <algorithm>
+#include <span>
 #include <string_view>
 
 #include "core/log.h"
@@ -26,6 +27,12 @@ constexpr Char32 kGutenbergHeaderEnd[] = U"*END*";
 bool endsWithPunctuation(std::u32string_view text)
 {
     return !text.empty() && charPropFlags(text.back()) & kCharPunctuation;
+}
+
+bool startsWithCapital(std::u32string_view text)
+{
+    const auto first = std::find_if(text.begin(), text.end(), isAlphaChar);
+    return first != text.end() && charPropFlags(*first) & kCharUpperCase;
 }
 
 bool startsSpeech(std::u32string_view text)
@@ -89,6 +96,16 @@ bool isNames(const String32& text)
     return text.length() >= kMinLength;
 }
 
+// "第三回" or "第12章", alone or before the chapter's name.
+bool startsWithChineseHeading(std::u32string_view text)
+{
+    constexpr std::u32string_view kDigits = U"0123456789０１２３４５６７８９〇○零一二三四五六七八九十百千";
+    constexpr std::u32string_view kParts = U"部卷集篇章節节回話话幕";
+    const size_t part = text.find_first_not_of(kDigits, 1);
+    return text[0] == U'第' && part != text.npos && part > 1 && kParts.find(text[part]) != kParts.npos &&
+           (part + 1 == text.size() || isBlankChar(text[part + 1]));
+}
+
 // A text that says by itself that a part of the book begins.
 bool isHeading(std::u32string_view text)
 {
@@ -96,7 +113,7 @@ bool isHeading(std::u32string_view text)
         return false;
     if (isAsciiDigit(text[0]))
         return text.find_first_not_of(U"0123456789.") == text.npos;
-    return isRomanNumeral(text) || startsWithHeadingWord(text);
+    return isRomanNumeral(text) || startsWithHeadingWord(text) || startsWithChineseHeading(text);
 }
 
 // "- ", "* ", "3. " or "3) ".
@@ -106,6 +123,29 @@ bool startsListItem(std::u32string_view text)
     const std::u32string_view markers = digits > 0 ? U".)" : U"-*+•–—";
     return digits <= size_t(kMaxNumberLength) && digits + 1 < text.size() &&
            markers.find(text[digits]) != markers.npos && isWhitespace(text[digits + 1]);
+}
+
+int countCapitals(std::span<const TextFileLine> lines)
+{
+    return int(std::ranges::count_if(lines, [](auto& line) { return startsWithCapital(line.words()); }));
+}
+
+// Prose has no room beside its longest line, however narrow it is. The rest of a long verse may begin with a small
+// letter.
+bool haveRoomOfVerses(std::span<const TextFileLine> lines)
+{
+    const int edge = std::ranges::max_element(lines, {}, &TextFileLine::rpos)->rpos;
+    const auto hasRoom = [edge](auto& line, auto& next) { return !line.endsBehind(edge, next); };
+    return std::ranges::adjacent_find(lines, hasRoom) != lines.end() &&
+           countCapitals(lines) * 4 >= std::ssize(lines) * 3;
+}
+
+// The last line of a paragraph is seldom as long as the others.
+bool areEvenVerses(std::span<const TextFileLine> lines)
+{
+    const auto [shortest, longest] = std::ranges::minmax_element(lines, {}, &TextFileLine::width);
+    return lines.size() > 1 && countCapitals(lines) == std::ssize(lines) &&
+           shortest->width() * 4 >= longest->width() * 3;
 }
 
 } // namespace
@@ -280,9 +320,40 @@ bool TextLineQueue::isNextListItem(const TextFileLine& line, const TextFileLine&
            (endsSentence(before.words()) && kLongDashes.find(text[0]) == kLongDashes.npos);
 }
 
-// Whether the line belongs to the same paragraph as the one before.
-bool TextLineQueue::isContinuation(int index) const
+// Within prose verses are set in, begin with capitals, and end where the line had room for more.
+bool TextLineQueue::isNextVerse(int index)
 {
+    constexpr int kMaxVerseIndent = 4; // the rest of a verse that was too long stands further in
+    constexpr int kLinesAhead = 4;
+    const bool isWrapped = _layout.isWrapped;
+    const auto mayBeVerse = [&](int i) {
+        return i >= 0 && i < lineCount() && !_lines[i].isBlank() && (!isWrapped || _lines[i].lpos > _layout.minLeft);
+    };
+    const auto endsBehind = [&](int edge) { return _lines[index - 1].endsBehind(edge, _lines[index]); };
+    if (!_layout.has(TXT_FMT_SHORT_LINES) || (!isWrapped && _layout.has(TXT_FMT_INDENTED_PARAS)) ||
+        !mayBeVerse(index) || (isWrapped && endsBehind(_layout.fullEdge)))
+        return false;
+    if (!startsWithCapital(_lines[index].words()) || !startsWithCapital(_lines[index - 1].words()) ||
+        (_lines[index].lpos > _lines[index - 1].lpos + kMaxVerseIndent && !endsSentence(_lines[index - 1].words())))
+        return false;
+
+    hasLine(index + kLinesAhead);
+    int first = index;
+    while (first > index - kLinesBehind && mayBeVerse(first - 1))
+        --first;
+    int end = index + 1;
+    while (end <= index + kLinesAhead && mayBeVerse(end))
+        ++end;
+    const auto lines = std::span(_lines).subspan(first, end - first);
+    const bool mayBeEven = isWrapped ? !endsBehind(_layout.wrapColumn * 7 / 8) : lines.size() > 2;
+    return haveRoomOfVerses(lines) || (mayBeEven && areEvenVerses(lines));
+}
+
+// Whether the line belongs to the same paragraph as the one before.
+bool TextLineQueue::isContinuation(int index)
+{
+    if (isNextVerse(index))
+        return false;
     const TextFileLine& line = _lines[index];
     const TextFileLine& before = _lines[index - 1];
     if (line.isBlank() || line.flags & TEXT_LINE_HEADING || isNextListItem(line, before) ||
@@ -372,8 +443,7 @@ bool TextLineQueue::standsAlone(int index)
     int blankLines = std::min(index, isSpaced ? 2 : 1);
     auto isBlank = [](const TextFileLine& line) { return line.isBlank(); };
     return hasBlankLine(index + 1) &&
-           std::all_of(_lines.begin() + (index - blankLines), _lines.begin() + index, isBlank) &&
-           (!_layout.has(TXT_FMT_INDENTED_PARAS) || _lines[index].lpos > 0);
+           std::all_of(_lines.begin() + (index - blankLines), _lines.begin() + index, isBlank);
 }
 
 // Headings in a row make one title, whatever empty lines stand between them: each title begins a page.

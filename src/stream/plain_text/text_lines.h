@@ -122,7 +122,8 @@ private:
 
     // A paragraph is the lines [first, end).
     int endOfPara(int first);
-    bool isContinuation(int index) const;
+    bool isContinuation(int index);
+    bool isNextVerse(int index);
     bool isNextListItem(const TextFileLine& line, const TextFileLine& before) const;
     std::u32string_view joinLines(int first, int end);
     void addPara(int first, int end);

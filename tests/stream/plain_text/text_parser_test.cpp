@@ -142,6 +142,8 @@ TEST(TextParserTest, FindsTheSameBookInEveryLayout)
              return p.isHeading ? "\n" + std::string(35 - p.text.size() / 2, ' ') + p.text + "\n\n"
                                 : wrapped(p.text, 72, "   ");
          }},
+        {"wrapped and indented, with headings at the margin",
+         [](const Para& p) { return p.isHeading ? "\n" + p.text + "\n\n" : wrapped(p.text, 72, "   "); }},
         {"a line for each, between empty lines",
          [](const Para& p) { return (p.isHeading ? "\n\n" : "") + p.text + "\n\n"; }},
     };
@@ -164,6 +166,8 @@ TEST(TextParserTest, KnowsAHeadingInALineAmongOthers)
         {"chapter 1", "title"},
         {"Vol.2", "title"},
         {"Часть первая", "title"},
+        {"第十二回 风雪山神庙", "title"},
+        {"第二回了，他也不说", ""},
         {"Том 2", "title"},
         {"Том молчал.", ""},
         {"Particularly bad weather", ""},
@@ -269,6 +273,28 @@ TEST(TextParserTest, FollowsTheLayoutOfTheLines)
              repeated("      So long as men can breathe\n        Or eyes can see,\n      So long lives this\n\n", 2),
          repeated("<p>[" + line + " " + line + "]</p>", 12) +
              repeated("<p>[So long as men can breathe]</p><p>[Or eyes can see,]</p><p>[So long lives this]</p>", 2)},
+        {"long verses between paragraphs",
+         repeated(wrapped(sentence, 64, "") + "\n", 12) +
+             "    Shall I compare thee to a bright summer's day?\n    Thou art more lovely and more temperate.\n    "
+             "Rough winds do shake the buds of May,\n",
+         repeated("<p>[" + sentence + "]</p>", 12) + "<p>[Shall I compare thee to a bright summer's day?]</p><p>[Thou "
+                                                     "art more lovely and more temperate.]</p>"
+                                                     "<p>[Rough winds do shake the buds of May,]</p>"},
+        {"a quotation in narrow lines",
+         repeated(wrapped(sentence, 64, "") + "\n", 12) +
+             "    To Sherlock Holmes she is always the woman, and\n    I have seldom heard him mention her, or any\n"
+             "    other.\n",
+         repeated("<p>[" + sentence + "]</p>", 12) +
+             "<p>[To Sherlock Holmes she is always the woman, and I have seldom heard him mention her, or any "
+             "other.]</p>"},
+        {"nothing but long verses",
+         repeated("It was a dream of bliss, and ye have torn me from it,\n"
+                  "Again in this; methought that I was laid to rest beneath a tree,\nAnd all its flowers upon me.\n\n",
+                  8),
+         repeated("<p>[It was a dream of bliss, and ye have torn me from it,]</p>"
+                  "<p>[Again in this; methought that I was laid to rest beneath a tree,]</p>"
+                  "<p>[And all its flowers upon me.]</p>",
+                  8)},
         {"verses",
          repeated("So long as men can breathe\nOr eyes can see,\nSo long lives this,\nAnd this to thee.\n\n", 5),
          repeated("<p>[So long as men can breathe]</p><p>[Or eyes can see,]</p><p>[So long lives this,]</p>"
