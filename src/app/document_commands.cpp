@@ -5,8 +5,10 @@
 #include "app/command_names.h"
 #include "app/commands.h"
 #include "app/dialogs/cite_window.h"
+#include "app/messages.h"
 #include "core/log.h"
 #include "core/setting_keys.h"
+#include "core/translation/translator.h"
 #include "view/doc_view.h"
 
 bool V3DocViewWin::onCommand(int command, int parameter)
@@ -36,7 +38,7 @@ bool V3DocViewWin::onCommand(int command, int parameter)
         break;
 
     case DCMD_SHORTCUT_MARK_SAVE:
-        ZRViewDialog::onCommand(command, parameter);
+        saveBookmark(parameter);
         if (_props->valueOf(Setting::kAutosaveBookmarks))
             saveHistory();
         break;
@@ -115,6 +117,8 @@ void V3DocViewWin::openRecentBook(int index)
 {
     _docview->savePosition();
     const LVOwnedPtrList<ZRHistoryEntry>& books = _docview->history().entries();
+    while (index >= 1 && index < books.count() && _docview->history().isReplaced(*books[index]))
+        ++index;
     if (index < 1 || index >= books.count())
         return;
     const String32 wanted = books[index]->fullPath();
@@ -122,7 +126,21 @@ void V3DocViewWin::openRecentBook(int index)
     if (_docview->hasOpenDocument())
         saveHistory();
 
+    useSettingsOf(wanted);
+    if (loadDocument(wanted))
+        return;
     // A file that has gone leaves the book open. One that is damaged has closed it by the time that shows.
-    if (!loadDocument(wanted) && !_docview->hasOpenDocument() && !current.isEmpty())
+    useSettingsOf(current);
+    if (!_docview->hasOpenDocument() && !current.isEmpty())
         loadDocument(current);
+}
+
+void V3DocViewWin::saveBookmark(int number)
+{
+    const ZRHistoryEntry* book = _docview->currentHistoryRecord();
+    if (number == 0 && book && book->firstFreeShortcut() < 0)
+        showMessage(ICON_WARNING, translateUiText(N_("All bookmarks are in use. Delete one first.")));
+    else
+        _docview->saveShortcutBookmark(number);
+    setDirty();
 }

@@ -47,6 +47,26 @@ bool V3DocViewWin::readSettingsFile(const String32& path)
     return isFound;
 }
 
+// A book may lie beside settings of its own. The book that is open must not take them: it closes.
+void V3DocViewWin::useSettingsOf(const String32& book)
+{
+    const PropsHandle settings = createEmptyProps();
+    const String32 path = findSettingsOf(book, settings);
+    if (path.isEmpty() || path == _settingsFile)
+        return;
+    saveSettings();
+    _docview->buildBlankDocument();
+
+    const PropsHandle before = std::exchange(_props, settings);
+    readSettingsFile(path);
+    _newProps = _props->cloneAll();
+    _newProps->putTextIfAbsent(Setting::kSkinFile, before->textOr(Setting::kSkinFile, ""));
+    _newProps->putText(Setting::kOrientation, before->textOr(Setting::kOrientation, "")); // the screen isn't turned
+    for (const Char8* key : {Setting::kSkinFile, Setting::kOrientation})
+        _props->putText(key, before->textOr(key, ""));
+    applySettings();
+}
+
 PropsHandle V3DocViewWin::refreshPropCopies()
 {
     _props = propsUnion(propsDifference(_docview->getViewProps(), _propsIgnoredByView), _props);

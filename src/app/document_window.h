@@ -66,6 +66,7 @@ public:
 
     bool onCommand(int command, int parameter) override;
     void openRecentBook(int index); // in the history, where 0 is the open book
+    void saveBookmark(int number);  // 0: the first free one; tells when there is none
 
     void showMainMenu();
     void showSettingsMenu();
@@ -78,6 +79,8 @@ public:
     void showManual();
     void showDocumentInfo();
 
+    // The file with the settings for a book, and the defaults below them; empty when all books have the same.
+    virtual String32 findSettingsOf(const String32& /*book*/, const PropsHandle& /*defaults*/) { return {}; }
     // For the items of the settings menu that only the device's window can answer.
     virtual void showVersion() {}
     virtual void requestUpdateCheck() {}
@@ -91,6 +94,7 @@ private:
     void reportProgress(int percent);
     void putInForce(const PropsHandle& changed);
     bool loadChosenSkin();
+    void useSettingsOf(const String32& book);
     void saveCacheCompletely();
     void goToListedPage(int page);
     void showListMenu(ZRMenu* menu);

@@ -222,7 +222,7 @@ bool SettingsFileState::writeHistoryFile(LVDocView& view, const String32& path)
 {
     if (path == _historyPath && !takeOverHistory(view.history(), path))
         return false;
-    view.history().entries().dropAfter(kMaxBooksInHistory - 1);
+    view.history().keepLatest(kMaxBooksInHistory);
     if (!writeFileAndCopy(path, _historyRestoredFrom, view.history()))
         return false;
     _historyPath = path;

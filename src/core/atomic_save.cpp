@@ -3,9 +3,13 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <filesystem>
+#include <string>
+#include <string_view>
 
 #include <fcntl.h>
 #include <stdlib.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -19,12 +23,20 @@ namespace {
 
 constexpr uint32_t kChunkSize = 4096;
 
-// The file under its temporary name; deleted unless it took the place of the target.
+constexpr std::string_view kTemporaryEnding = ".tmp.XXXXXX";
+
+// The file under its temporary name; deleted unless it took the place of the target. It is locked for as long: one that
+// isn't was left by a reader that was killed.
 class TemporaryFile {
 public:
-    explicit TemporaryFile(const String32& target) : _path(string32ToLocalEncoding(target) + ".tmp.XXXXXX")
+    explicit TemporaryFile(const String8& target)
     {
-        _descriptor = mkostemp(_path.mutableData(), O_CLOEXEC);
+        do {
+            if (_descriptor >= 0)
+                ::close(_descriptor);
+            _path = target + kTemporaryEnding.data();
+            _descriptor = mkostemp(_path.mutableData(), O_CLOEXEC);
+        } while (_descriptor >= 0 && flock(_descriptor, LOCK_EX) == 0 && isRemoved());
         if (_descriptor < 0)
             _path.clear(); // whatever has that name isn't ours
     }
@@ -91,9 +103,39 @@ public:
     }
 
 private:
+    // Another reader may have come between its making and its locking.
+    bool isRemoved() const
+    {
+        struct stat status;
+        return fstat(_descriptor, &status) == 0 && status.st_nlink == 0;
+    }
+
     String8 _path;
-    int _descriptor;
+    int _descriptor = -1;
 };
+
+void removeIfLeft(const char* path)
+{
+    const int descriptor = open(path, O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0)
+        return;
+    if (flock(descriptor, LOCK_EX | LOCK_NB) == 0)
+        unlink(path);
+    close(descriptor);
+}
+
+void removeLeftFilesOf(const String8& target)
+{
+    const std::filesystem::path path(target.data());
+    const std::string start = path.filename().native() + ".tmp.";
+    std::error_code failure; // ends the loop
+    for (std::filesystem::directory_iterator file(path.parent_path(), failure), end; !failure && file != end;
+         file.increment(failure)) {
+        const std::string name = file->path().filename();
+        if (name.starts_with(start) && name.size() == path.filename().native().size() + kTemporaryEnding.size())
+            removeIfLeft(file->path().c_str());
+    }
+}
 
 // Brings the names in a directory to the disk; some file systems can't and say so.
 bool syncDirectory(const String8& directory)
@@ -128,7 +170,9 @@ bool LVSaveFileAtomically(const String32& path, const LVStreamRef& stream, bool 
     const String32 directory = LVPathDirectoryPart(path, true);
     if (!LVIsExistingDirectory(directory) && !LVCreateDirectory(directory))
         return false;
-    TemporaryFile file(path);
+    const String8 localPath = string32ToLocalEncoding(path);
+    removeLeftFilesOf(localPath);
+    TemporaryFile file(localPath);
     if (!file.isOpen())
         return false;
     if (!replaceFile(file, path, *stream, keepBackup)) {

@@ -139,7 +139,7 @@ PropsHandle readDefaults()
     return defaults;
 }
 
-// Lays the first settings file that there is over `settings`. Gives its path, or where the first save is to go.
+// Lays the first settings file that holds any over `settings`. Gives its path, or where the first save is to go.
 // The window will read the same file. Of the reader's own one the copy will do; a copy beside a book may be left from a
 // file that was deleted on purpose.
 String32 readFirstSettingsFile(const String32& book, const PropsHandle& settings)
@@ -151,7 +151,8 @@ String32 readFirstSettingsFile(const String32& book, const PropsHandle& settings
                                  own, cardPath(kName), installedPath(kName)}) {
         ZRLog::writeDebug("Try %s file", string32ToUtf8(path).data());
         const bool isThere = !LVIsMissingFile(path);
-        if ((isThere || path == own) && (SettingsFileState().loadSettingsFile(path, settings) || isThere))
+        const bool holdsSettings = (isThere || path == own) && SettingsFileState().loadSettingsFile(path, settings);
+        if (holdsSettings || (isThere && path == own))
             return path;
     }
     return own;
@@ -358,6 +359,12 @@ bool openBook(const String32& book)
 }
 
 } // namespace
+
+String32 findSettingsFile(const String32& book, const PropsHandle& defaults)
+{
+    defaults->assignFrom(readDefaults());
+    return readFirstSettingsFile(book, createEmptyProps());
+}
 
 bool InitDoc(const char* programPath, const char* bookPath)
 {

@@ -21,6 +21,7 @@
 #include "view/book_file.h"
 #include "view/doc_view_commands.h"
 #include "view/drawing/page_header.h"
+#include "view/history/exported_notes.h"
 #include "view/history/file_history.h"
 #include "view/page_images.h"
 
@@ -236,7 +237,8 @@ public:
     ZRHistoryBookmark* addRangeBookmark(const ldomXRange& range, BookmarkKind kind, const String32& comment);
     ZRHistoryBookmark* addPositionBookmark(const String32& comment);
     ZRHistoryBookmark* saveShortcutBookmark(int number); // 0: the first free one
-    bool goToShortcutBookmark(int number);
+    bool goToShortcutBookmark(int number);               // false also for one whose place isn't found
+    bool hasShortcutBookmark(int number);
     ZRHistoryBookmark* bookmarkAtPoint(Point windowPoint);
     void replaceBookmarks(std::span<ZRHistoryBookmark* const> bookmarks);
     bool dropBookmark(ZRHistoryBookmark* bookmark);
@@ -357,6 +359,9 @@ private:
     std::optional<MarkedRange> rangeOfBookmark(const ZRHistoryBookmark& bookmark) const;
     const std::vector<MarkedRange>& markedRanges();
     ldomHighlightSpanList bookmarkSpansIn(int top, int bottom);
+    void findPlaceOfEarlierFile();
+    void followTextForm(ZRHistoryEntry& book);
+    void learnExportedNotes(const ZRHistoryEntry& book);
     String32 exportFileName() const;
 
     // page_images.cpp, drawing/
@@ -380,8 +385,7 @@ private:
     const PropsHandle _docProps = createEmptyProps(); // shared with the document
     DocFormat _docFormat = DocFormatNone;
     bool _isSwappedToCache = false;
-    // Else a file of exported notes is all that is left of those that the history has forgotten, and must stay.
-    bool _ownsExportedNotes = false;
+    ExportedNotes _exportedNotes;
 
     // What shapes the layout.
     int _width = 400;

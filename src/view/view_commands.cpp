@@ -61,7 +61,7 @@ bool LVDocView::doCommand(int command, int parameter)
     case DCMD_SHORTCUT_MARK_SAVE:
         return saveShortcutBookmark(parameter) != nullptr;
     case DCMD_SHORTCUT_MARK_GO:
-        return goToShortcutBookmark(parameter) || saveShortcutBookmark(parameter);
+        return goToShortcutBookmark(parameter) || (!hasShortcutBookmark(parameter) && saveShortcutBookmark(parameter));
     case DCMD_SENTENCE_SELECT_FIRST:
     case DCMD_SENTENCE_SELECT_NEXT:
     case DCMD_SENTENCE_SELECT_PREV:

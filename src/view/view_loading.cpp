@@ -197,10 +197,12 @@ bool LVDocView::failLoading(const String32& reason)
 void LVDocView::reloadBook()
 {
     const NavigationHistory wayBack = _navigation;
+    ExportedNotes exportedNotes = _exportedNotes; // the file may still hold some that were deleted since
     savePosition();
     if (loadBook(_book, false))
         restorePosition();
     _navigation = wayBack;
+    _exportedNotes = std::move(exportedNotes);
 }
 
 // -- documents that are no books --------------------------------------------------------------------------------------
@@ -264,7 +266,7 @@ void LVDocView::closeDocument()
     _posY = _pageIndex = 0;
     _pages = {};
     _navigation = {};
-    _ownsExportedNotes = false;
+    _exportedNotes.clear();
     forgetChapters();
     requestRender();
 

@@ -9,7 +9,6 @@
 #include "core/text/string_convert.h"
 #include "dom/cache/cache_file.h"
 #include "dom/document.h"
-#include "dom/place/letter_count.h"
 #include "graphics/fonts/font_manager.h"
 #include "style/language/hyph_dictionary.h"
 #include "style/language/hyphenation_manager.h"
@@ -233,13 +232,11 @@ void LVDocView::applyDocumentOptions()
     requestRender();
 }
 
-// Its lines become other paragraphs, so no path leads to the same text any more.
+// Its lines become other paragraphs, so no path of the way back leads to the same text any more.
 void LVDocView::reloadText()
 {
-    const int letters = lettersBefore(readingPosition());
     reloadBook();
     _navigation = {};
-    jumpToPointer(positionAfterLetters(*_document, letters));
 }
 
 // All but those that shape the tree: these act when a book is loaded.

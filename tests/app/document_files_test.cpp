@@ -3,6 +3,7 @@
 
 #include "app/reader_fixture.h"
 #include "core/setting_keys.h"
+#include "gui/menu/menu.h"
 #include "support/data_files.h"
 #include "support/recording_log.h"
 
@@ -163,12 +164,26 @@ TEST_F(DocumentFiles, TwoReadersKeepWhatEachOtherSaves)
 TEST_F(DocumentFiles, TheHistoryKeepsTheMostRecentBooks)
 {
     for (int i = 0; i < 40; ++i)
-        view().history().savePosition(U"/old/book.txt", uint32_t(i), {}, {}, {}, {});
+        view().history().savePosition(U"/old/" + String32::fromInt(i), uint32_t(i), {}, {}, {}, {});
     restart();
     const auto& books = view().history().entries();
     ASSERT_EQ(books.count(), 33);
     EXPECT_EQ(utf8(books[0]->fullPath()), bookPath);
     EXPECT_EQ(books[1]->fileSize, 39u);
+}
+
+TEST_F(DocumentFiles, FilesThatOthersHaveReplacedPushNoBookOutOfTheHistory)
+{
+    for (int i = 0; i < 40; ++i)
+        view().history().savePosition(U"/old/" + String32::fromInt(i), 1, {}, {}, {}, {});
+    for (int i = 0; i < 40; ++i)
+        view().history().savePosition(U"/news.txt", uint32_t(i), {}, {}, {}, {});
+    restart();
+    const auto& books = view().history().entries();
+    ASSERT_EQ(books.count(), 66);
+    EXPECT_EQ(utf8(books[65]->fileName), "9");
+    command(ACMD_RECENT_BOOKS);
+    EXPECT_EQ(topAs<ZRMenu>()->itemCount(), 32);
 }
 
 TEST_F(DocumentFiles, SwitchingBooksSavesThePlaceInTheOneThatIsLeft)
@@ -211,6 +226,15 @@ TEST_F(DocumentFiles, ABookmarkIsSavedAndExportedAtOnceUnlessThatIsSwitchedOff)
     EXPECT_TRUE(fs::exists(notesFolder + "sample.fb2.bmk.txt"));
     restartAfterPowerLoss();
     EXPECT_EQ(view().currentHistoryRecord()->bookmarks.count(), 3);
+}
+
+TEST_F(DocumentFiles, ABookmarkForWhichNoNumberIsLeftIsRefusedWithAMessage)
+{
+    testing::internal::CaptureStderr();
+    for (int i = 0; i < 64; ++i)
+        command(DCMD_SHORTCUT_MARK_SAVE);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("All bookmarks are in use"), std::string::npos);
+    EXPECT_EQ(view().currentHistoryRecord()->bookmarks.count(), 63);
 }
 
 TEST_F(DocumentFiles, NotesThatCannotBeExportedAreToldOnce)

@@ -6,6 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -168,4 +170,19 @@ TEST_F(Files, AKilledSaveLeavesTheOldOrTheNewFile)
         const std::string content = read("settings.ini");
         ASSERT_TRUE(content == contents[0] || content == contents[1]) << content.size();
     }
+    EXPECT_TRUE(save("settings.ini", "new"));
+    EXPECT_EQ(1, fileCount()); // what was left of the killed ones has gone
+}
+
+TEST_F(Files, ASaveLeavesTheFilesOfOthersThatAreSaving)
+{
+    write("settings.ini.tmp.aaaaaa", "half");
+    write("other.ini.tmp.aaaaaa", "half");
+    const int saving = open(directory.file("settings.ini.tmp.aaaaaa").c_str(), O_RDONLY);
+    ASSERT_EQ(flock(saving, LOCK_EX), 0);
+    EXPECT_TRUE(save("settings.ini", "new"));
+    EXPECT_EQ(3, fileCount());
+    close(saving);
+    EXPECT_TRUE(save("settings.ini", "newer"));
+    EXPECT_EQ(2, fileCount());
 }

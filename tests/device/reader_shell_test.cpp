@@ -193,6 +193,26 @@ TEST_F(ReaderShell, PrefersTheBooksOwnSettingsAndSavesThere)
     EXPECT_EQ(device.read("/mnt/ext1/Books/zrq.ini"), "a=1\n");
 }
 
+TEST_F(ReaderShell, ABookThatIsSwitchedToBringsItsOwnSettings)
+{
+    describeDevice("key25=@KA_stln");
+    device.write("/mnt/ext1/system/config/zrq/keymaps/keydefs.ini", "LONG=1\n");
+    device.write("/mnt/ext1/system/config/zrq/keymaps/keymaps.ini", "[main]\n12=227\n"); // to the other book
+    device.write("/mnt/ext1/Books/zrq.ini", ""); // holds no settings, and hides none
+    device.write("/mnt/ext1/Books/a_zrq.ini", "window.status.clock=0\n");
+    const std::string other = device.write("/mnt/ext1/Books/b.fb2", novel());
+    ASSERT_TRUE(run("").succeeded());
+
+    const ReaderRun switched = device.run(other, "shot before\n key 12\n key 25\n shot own\n key 12\n shot after");
+    ASSERT_TRUE(switched.succeeded());
+    EXPECT_NE(switched.shot("own"), switched.shot("before"));
+    EXPECT_EQ(switched.shot("after"), switched.shot("before"));
+    EXPECT_TRUE(has(device.read("/mnt/ext1/Books/a_zrq.ini"), "window.status.line=2"));
+    EXPECT_FALSE(has(device.read(kSettings), "window.status.line=2"));
+    EXPECT_TRUE(has(device.read(kSettings), "window.status.clock=0"));
+    EXPECT_EQ(device.read("/mnt/ext1/Books/zrq.ini"), "");
+}
+
 TEST_F(ReaderShell, StartsWithItsBuiltInKeysWhenTheInstalledOnesAreDamaged)
 {
     const Screenshot second = run("key 25\n shot second").shot("second");

@@ -27,6 +27,8 @@ ZRRecentBooksMenu::ZRRecentBooksMenu(ZRGUIWindowManager* wm, LVDocView* view, in
     _view.savePosition();
     const LVOwnedPtrList<ZRHistoryEntry>& books = _view.history().entries();
     for (int index = kFirstRow; index < books.count(); ++index) {
+        if (_view.history().isReplaced(*books[index]))
+            continue;
         _books.push_back({books[index]->fullPath(), books[index]->fileSize, books[index]->checkSum});
         addItem(std::make_unique<ZRTwoLineMenuItem>(this, index, String32()))
             ->setLines(books[index]->author, titleOf(*books[index]));

@@ -192,7 +192,7 @@ bool ZRQuorvelDocView::onCommand(int command, int parameter)
 
     case QV_CMD_SET_BOOKMARK:
         ZRLog::writeTrace("QV_CMD_SET_BOOKMARK");
-        _docview->saveShortcutBookmark(0);
+        saveBookmark(0);
         noteUnsavedBookmarks();
         break;
     case QV_CMD_UNSET_BOOKMARK:

@@ -17,6 +17,7 @@
 #include "device/services/front_light.h"
 #include "device/services/rotation.h"
 #include "device/shell_state.h"
+#include "device/start_up.h"
 #include "device/windows/page_gestures.h"
 #include "device/windows/quick_menu.h"
 #include "device/windows/quick_menu_items.h"
@@ -208,6 +209,11 @@ void ZRQuorvelDocView::OnOutsideLink(const String32& link, ldomNode* /*node*/)
         Message(ICON_WARNING, "ZRQ", "@Is_ext_link", kUsualMessageMs);
     else if (scheme == "file")
         openBookOnDevice(target);
+}
+
+String32 ZRQuorvelDocView::findSettingsOf(const String32& book, const PropsHandle& defaults)
+{
+    return findSettingsFile(book, defaults);
 }
 
 // -- for the settings menu --------------------------------------------------------------------------------------------

@@ -36,6 +36,7 @@ public:
     void OnOutsideLink(const String32& link, ldomNode* node) override;
     void showWaitProgress(const String32& iconName, int percent) override;
 
+    String32 findSettingsOf(const String32& book, const PropsHandle& defaults) override;
     void showVersion() override;
     void requestUpdateCheck() override;
 

@@ -1,36 +1,51 @@
 #include "dom/place/letter_count.h"
 
 #include <algorithm>
-#include <functional>
 
 #include "core/text/char_classes.h"
 #include "dom/document.h"
 
-int lettersBefore(const ldomXPointerBase& position)
+namespace {
+
+bool isCounted(Char32 c)
 {
-    if (!position.isSet())
-        return 0;
-    const ldomXPointerEx end(position);
-    int count = 0;
-    for (ldomXPointerEx text(position.document()->rootElement(), 0); text.stepToNextText();) {
-        if (text.comparePosition(end) >= 0)
-            break;
-        String32 letters = text.nodeText();
-        if (text.node() == end.node())
-            letters = letters.substr(0, end.offset());
-        count += int(std::ranges::count_if(letters, std::not_fn(isBlankChar)));
-    }
-    return count;
+    return !isBlankChar(c) && c != '-' && c != '>';
 }
 
-ldomXPointerBase positionAfterLetters(const ldomDocument& document, int count)
+} // namespace
+
+LetterCount::LetterCount(const ldomDocument& document)
 {
+    int count = 0;
     for (ldomXPointerEx text(document.rootElement(), 0); text.stepToNextText();) {
-        const String32 letters = text.nodeText();
-        for (int i = 0; i < letters.length(); ++i) {
-            if (!isBlankChar(letters[i]) && count-- == 0)
-                return {text.node(), i};
-        }
+        _texts.push_back({text.node(), count});
+        count += int(std::ranges::count_if(text.nodeText(), isCounted));
+    }
+}
+
+int LetterCount::before(const ldomXPointerBase& position) const
+{
+    ldomXPointerEx place(position);
+    if (!place.atTextNode() && !place.stepToNextText())
+        return 0;
+    const auto text = std::ranges::find(_texts, place.node(), &Text::node);
+    if (text == _texts.end())
+        return 0;
+    const String32 passed = place.nodeText().substr(0, place.offset());
+    return text->lettersBefore + int(std::ranges::count_if(passed, isCounted));
+}
+
+ldomXPointerBase LetterCount::positionAfter(int count) const
+{
+    const auto behind = std::ranges::upper_bound(_texts, count, {}, &Text::lettersBefore);
+    if (behind == _texts.begin())
+        return {};
+    const Text& text = *std::prev(behind);
+    const String32 letters = ldomXPointerBase(text.node, 0).nodeText();
+    int left = count - text.lettersBefore;
+    for (int i = 0; i < letters.length(); ++i) {
+        if (isCounted(letters[i]) && left-- == 0)
+            return {text.node, i};
     }
     return {};
 }

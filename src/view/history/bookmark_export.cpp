@@ -7,19 +7,29 @@
 //   ## the titles around it
 //   << the marked text
 //   >> the comment
+//
+// What else somebody writes into the file stays there (exported_notes.h).
 #include "view/doc_view.h"
+
+#include <optional>
 
 #include "core/doc_properties.h"
 #include "core/files.h"
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/text/string_convert.h"
+#include "formats/book_parts.h"
+#include "stream/file_stream.h"
+#include "stream/open_path.h"
 #include "stream/stream_tools.h"
 #include "view/history/position_texts.h"
 
 namespace {
 
-// A file name has up to 255 characters, and a save adds some to ".bmk.txt.bak". Volumes differ at the end.
+constexpr Char32 kNotesExtension[] = U".bmk.txt";
+constexpr int kMaxFilesOfOneName = 99;
+
+// A file name has up to 255 characters, and a save adds some to "-99.bmk.txt". Volumes differ at the end.
 String32 shortened(const String32& name)
 {
     constexpr int kKeptAtEachEnd = 115;
@@ -50,15 +60,13 @@ void addHead(String8& text, const ZRHistoryEntry& book)
     addLine(text, "");
 }
 
-// Empty for a book without notes.
 String8 exportTextOf(const ZRHistoryEntry& book)
 {
     String8 text;
+    addHead(text, book);
     for (const ZRHistoryBookmark* note : book.bookmarks) {
         if (!note->isNote())
             continue;
-        if (text.isEmpty())
-            addHead(text, book);
         text += String8("## ") + formatBookPercent(note->percent, '.');
         addLine(text, note->kind == BookmarkKind::Comment ? " - comment" : " - correction");
         addLineUnlessEmpty(text, "## ", note->headerText);
@@ -69,14 +77,34 @@ String8 exportTextOf(const ZRHistoryEntry& book)
     return text;
 }
 
-// A missing file holds the empty text.
-bool fileHolds(const String32& path, const String8& text)
+// "book.fb2-2.bmk.txt"
+String32 numberedPath(const String32& path, int number)
 {
-    const LVStreamRef file = LVIsExistingFile(path) ? LVReadFileIntoMemory(path) : nullptr;
-    std::string bytes(file ? file->GetLength() : 0, 0);
-    if (file)
-        bytes.resize(file->ReadFully(bytes.data(), uint32_t(bytes.size())));
-    return bytes == text.view();
+    if (number == 1)
+        return path;
+    const int extension = path.endsWith(kNotesExtension) ? int(std::size(kNotesExtension)) - 1 : 0;
+    const int end = path.length() - extension;
+    return path.substr(0, end) + U"-" + String32::fromInt(number) + path.substr(end);
+}
+
+// Nothing when the device refuses it just now. A missing file holds the empty text.
+std::optional<std::string> readNotesFile(const String32& path)
+{
+    if (LVIsMissingFile(path))
+        return "";
+    const LVStreamRef file = LVOpenPathStream(path, OpenRead);
+    std::string text = file ? readStreamBytes(file, file->GetLength()) : "";
+    return file && LVFailedReadCount(file) == 0 ? std::optional(std::move(text)) : std::nullopt;
+}
+
+bool replaceNotesFile(const String32& path, std::string_view old, const std::string& text)
+{
+    if (text == old)
+        return true;
+    if (text.empty())
+        return LVUnlinkFile(path);
+    return LVSaveFileAtomically(path, LVMemoryStreamFromArray(text.data(), uint32_t(text.size())),
+                                /*keepBackup=*/false);
 }
 
 // The name of an archive's member may hold what no name on a memory card can.
@@ -99,7 +127,7 @@ String32 LVDocView::exportFileName() const
         name = _docProps->textOr(DocProperty::kArchiveName, "") +
                (isAlone ? String32() : String32(U".") + withoutRefusedCharacters(name));
     }
-    return shortened(name) + U".bmk.txt";
+    return shortened(name) + kNotesExtension;
 }
 
 bool LVDocView::exportBookmarks(const String32& target)
@@ -120,14 +148,21 @@ bool LVDocView::exportBookmarks(const String32& target)
     ZRLog::writeDebug("Exported bookmark filename: %s", string32ToUtf8(path).data());
 
     const String8 text = exportTextOf(*entry);
-    if (fileHolds(path, text))
-        return true;
-    if (text.isEmpty()) {
-        if (_ownsExportedNotes)
-            LVUnlinkFile(path);
-        return false;
+    _exportedNotes.learn(text.view());
+    const std::string_view notes = entry->hasNotes() ? text.view() : std::string_view();
+    // Books of the same name in other folders have files of their own, and so has whatever else bears the name.
+    for (int number = 1; number <= kMaxFilesOfOneName; ++number) {
+        const String32 numbered = numberedPath(path, number);
+        const std::optional<std::string> file = readNotesFile(numbered);
+        if (!file)
+            return false;
+        if (file->empty() || _exportedNotes.isOfThisBook(*file))
+            return replaceNotesFile(numbered, *file, _exportedNotes.updated(*file, notes));
     }
-    const bool isSaved = LVSaveFileAtomically(path, LVMemoryStreamFromArray(text), /*keepBackup=*/!_ownsExportedNotes);
-    _ownsExportedNotes |= isSaved;
-    return isSaved;
+    return false;
+}
+
+void LVDocView::learnExportedNotes(const ZRHistoryEntry& book)
+{
+    _exportedNotes.learn(exportTextOf(book).view());
 }

@@ -45,11 +45,12 @@ int ZRHistoryEntry::firstFreeShortcut() const
 
 int ZRHistoryEntry::lastUsedShortcut() const
 {
-    for (int number = kMaxShortcut; number >= 1; --number) {
-        if (findShortcutBookmark(number))
-            return number;
+    int last = -1; // the list of bookmarks offers numbers beyond kMaxShortcut when all up to that are taken
+    for (const ZRHistoryBookmark* bookmark : bookmarks) {
+        if (bookmark->kind == BookmarkKind::Position && bookmark->shortcut > 0)
+            last = std::max(last, int(bookmark->shortcut));
     }
-    return -1;
+    return last;
 }
 
 ZRHistoryBookmark* ZRHistoryEntry::setShortcutBookmark(int number, const ldomXPointerBase& position)
@@ -85,23 +86,62 @@ void ZRFileHist::followFile(const String32& path, uint32_t fileSize, uint32_t ch
                             const String32& author)
 {
     if (const int index = indexOf(path, fileSize, checkSum); index >= 0) {
+        moveReplacedFiles(*_entries[index], path);
         joinFormerNames(*_entries[index], path, checkSum);
         return;
     }
-    const auto isReplaced = [&](const ZRHistoryEntry* entry) {
-        return entry->fullPath() == path && entry->title == title;
-    };
     const auto isRenamed = [&](const ZRHistoryEntry* entry) {
         const bool isSameBook = entry->checkSum != 0 && checkSum != 0
                                     ? entry->checkSum == checkSum
                                     : !title.isEmpty() && entry->title == title && entry->author == author;
-        return isSameBook && entry->fileSize == fileSize && isFormerName(entry->fullPath(), path);
+        return isSameBook && entry->fileSize == fileSize &&
+               (isFormerName(entry->fullPath(), path) || isReplaced(*entry));
     };
-    auto entry = std::ranges::find_if(_entries, isReplaced);
+    const auto entry = std::ranges::find_if(_entries, isRenamed);
     if (entry == _entries.end())
-        entry = std::ranges::find_if(_entries, isRenamed);
-    if (entry != _entries.end())
-        (*entry)->setFile(path, fileSize, checkSum);
+        return;
+    moveReplacedFiles(**entry, path);
+    (*entry)->setFile(path, fileSize, checkSum);
+}
+
+// They go where the file goes that has replaced them.
+void ZRFileHist::moveReplacedFiles(const ZRHistoryEntry& book, const String32& path)
+{
+    const String32 former = book.fullPath();
+    if (isReplaced(book))
+        return;
+    for (ZRHistoryEntry* other : _entries) {
+        if (other != &book && other->fullPath() == former)
+            other->setFile(path, other->fileSize, other->checkSum);
+    }
+}
+
+bool ZRFileHist::isReplaced(const ZRHistoryEntry& entry) const
+{
+    return *std::ranges::find(_entries, entry.fullPath(), &ZRHistoryEntry::fullPath) != &entry;
+}
+
+void ZRFileHist::goOnFrom(const ZRHistoryEntry& earlier, uint32_t fileSize, uint32_t checkSum)
+{
+    auto* entry = new ZRHistoryEntry;
+    entry->setFile(earlier.fullPath(), fileSize, checkSum);
+    entry->title = earlier.title;
+    entry->author = earlier.author;
+    entry->series = earlier.series;
+    entry->lastPosition = earlier.lastPosition;
+    entry->takeOverMarks(earlier, {});
+    _entries.insert(0, entry);
+}
+
+void ZRFileHist::keepLatest(int count)
+{
+    int bookCount = 0, replacedCount = 0;
+    for (int i = 0; i < _entries.count();) {
+        if (++(isReplaced(*_entries[i]) ? replacedCount : bookCount) > count)
+            _entries.remove(i);
+        else
+            ++i;
+    }
 }
 
 // A reader that has a book open goes on saving it under the name that it had then, also when another reader knows it by
@@ -306,5 +346,16 @@ void ZRHistoryEntry::takeOverMarks(const ZRHistoryEntry& other, const ZRHistoryM
         if (taken->shortcut != 0 && findShortcutBookmark(taken->shortcut)) // a number leads to one place only
             taken->shortcut = std::max(firstFreeShortcut(), 0);
         bookmarks.add(taken);
+    }
+}
+
+void ZRHistoryEntry::dropDoubleMarks()
+{
+    std::unordered_set<uint64_t> kept;
+    for (int i = 0; i < bookmarks.count();) {
+        if (kept.insert(fingerprintOf(*this, *bookmarks[i]).bits).second)
+            ++i;
+        else
+            bookmarks.remove(i);
     }
 }

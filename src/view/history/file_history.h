@@ -56,6 +56,7 @@ struct ZRHistoryEntry {
     // See ZRFileHist::takeOver.
     void takeOver(const ZRHistoryEntry& other, const ZRHistoryMemory& seen, bool isOpen);
     void takeOverMarks(const ZRHistoryEntry& other, const ZRHistoryMemory& seen);
+    void dropDoubleMarks();
     void dropMarksDeletedIn(const ZRHistoryEntry& other, const ZRHistoryMemory& seen);
 
     String32 fileName;
@@ -73,10 +74,17 @@ struct ZRHistoryEntry {
 // the check sums of two files are known, they must agree, too.
 class ZRFileHist {
 public:
-    // Gives the book the entry that it had before its file was replaced or renamed. When it has one already, joins what
-    // was saved under its old name since.
+    // Gives the book the entry that it had before its file was renamed. When it has one already, joins what was saved
+    // under its old name since.
     void followFile(const String32& path, uint32_t fileSize, uint32_t checkSum, const String32& title,
                     const String32& author);
+
+    // Another file may take the path of a book: the rest of a broken copy, a corrected edition, or another text of that
+    // name. Each has an entry of its own, for the old one may come back.
+    bool isReplaced(const ZRHistoryEntry& entry) const; // there is a later one under its path
+    // Makes an entry for the new file, with the place and the marks of the earlier one.
+    void goOnFrom(const ZRHistoryEntry& earlier, uint32_t fileSize, uint32_t checkSum);
+    void keepLatest(int count); // books, and as many replaced files besides
 
     // The book's entry comes to the front. An unset position leaves the stored one as it is.
     ZRHistoryEntry* savePosition(const String32& path, uint32_t fileSize, const String32& title, const String32& author,
@@ -101,6 +109,7 @@ public:
 private:
     int indexOf(const String32& path, uint32_t fileSize, uint32_t checkSum) const;
     ZRHistoryEntry* moveToFront(int index);
+    void moveReplacedFiles(const ZRHistoryEntry& book, const String32& path);
     void joinFormerNames(ZRHistoryEntry& book, const String32& path, uint32_t checkSum);
 
     LVOwnedPtrList<ZRHistoryEntry> _entries;

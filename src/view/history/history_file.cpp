@@ -6,8 +6,9 @@
 //   </book>
 //   </reading-history>
 //
-// The mark of kind 0 is the last position. Texts stand in elements, since the parser ends an attribute at ">"; empty
-// ones are left out, unknown ones passed over. A file without its closing tag was cut off, and is refused.
+// The mark of kind 0 is the last position; its selection is the text there, by which a corrected edition of the book is
+// known. Texts stand in elements, since the parser ends an attribute at ">"; empty ones are left out, unknown ones
+// passed over. A file without its closing tag was cut off, and is refused.
 
 #include <span>
 #include <string>

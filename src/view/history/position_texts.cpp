@@ -1,7 +1,11 @@
 #include "view/history/position_texts.h"
 
+#include <algorithm>
 #include <cstdio>
 
+#include "core/text/char_classes.h"
+#include "core/text/string_convert.h"
+#include "dom/document.h"
 #include "dom/toc.h"
 #include "dom/tree/child_ranks.h"
 #include "dom/tree/node.h"
@@ -42,6 +46,17 @@ const ldomNode* sectionTitledBy(const ldomNode* node)
     return isInTitle ? node : nullptr;
 }
 
+// An edition may have other quotation marks, hyphens and spaces.
+String32 lettersOf(const String32& text)
+{
+    String32 letters;
+    for (const Char32 c : text.view()) {
+        if (!isWordBreakChar(c) && !isBlankChar(c) && c != kSoftHyphen)
+            letters += c;
+    }
+    return letters;
+}
+
 String32 textFrom(const ldomXPointerBase& position)
 {
     if (const ldomNode* section = sectionTitledBy(position.node())) {
@@ -75,6 +90,37 @@ String32 positionExcerpt(const ldomXPointerBase& position)
     String32 text = position.isSet() ? textFrom(position) : String32();
     text.shortenWithEllipsis(kMaxExcerptLength);
     return text;
+}
+
+String32 textAtPlace(const ldomXPointerBase& position)
+{
+    constexpr int kLength = 240;              // a single sentence may stand in other texts, too
+    constexpr size_t kMaxBytes = 4 * kLength; // a paragraph may be as long as a book
+    String32 text;
+    ldomXPointerEx at(position.node(), 0);
+    for (bool isText = at.atTextNode() || at.stepToNextText(); isText && text.length() < kLength;
+         isText = at.stepToNextText()) {
+        const std::string_view bytes = at.node()->textView().substr(0, kMaxBytes);
+        text += utf8ToString32N(bytes.data(), int(bytes.size()));
+    }
+    return text.substr(0, kLength);
+}
+
+bool holdsText(const ldomDocument& document, const String32& text)
+{
+    const String32 wanted = lettersOf(text);
+    if (wanted.isEmpty())
+        return true;
+    const int middle = (wanted.length() + 1) / 2;
+    const String32 halves[] = {wanted.substr(0, middle), wanted.substr(wanted.length() - middle)};
+    String32 passed;
+    for (ldomXPointerEx at(document.rootElement(), 0); at.stepToNextText();) {
+        passed += lettersOf(at.nodeText());
+        if (passed.find(halves[0]) >= 0 || passed.find(halves[1]) >= 0)
+            return true;
+        passed = passed.substr(std::max(passed.length() - middle, 0));
+    }
+    return false;
 }
 
 String8 formatBookPercent(int percent, Char8 decimalMark)

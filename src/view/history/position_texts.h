@@ -9,5 +9,10 @@ String32 positionHeaderText(const ldomXPointerBase& position);
 // The text from the position on; for a position in a title, the text below that title.
 String32 positionExcerpt(const ldomXPointerBase& position);
 
+// The text at the position, by which another edition of the book is known. holdsText tells whether it has that, or one
+// half where the other was corrected; the empty text is in every book.
+String32 textAtPlace(const ldomXPointerBase& position);
+bool holdsText(const ldomDocument& document, const String32& text);
+
 // "12.34%"
 String8 formatBookPercent(int percent, Char8 decimalMark);

@@ -8,6 +8,7 @@
 #include "dom/document.h"
 #include "dom/page/shown_place.h"
 #include "view/history/position_texts.h"
+#include "view/history/text_forms.h"
 
 namespace {
 
@@ -50,8 +51,10 @@ ZRHistoryEntry* LVDocView::currentHistoryRecord()
     const ldomXPointerBase position = _isBookCutShort ? ldomXPointerBase() : readingPosition();
     ZRHistoryEntry* entry =
         _history.savePosition(fileName(), fileSize(), bookTitle(), bookAuthors(), bookSeries(), position, checkSum);
-    if (position.isSet())
+    if (position.isSet()) {
         entry->lastPosition.page = _pageIndex;
+        entry->lastPosition.selectionText = textAtPlace(position);
+    }
     return entry;
 }
 
@@ -70,10 +73,15 @@ void LVDocView::restorePosition()
         return;
     const uint32_t checkSum = _book.checkSum();
     _history.followFile(fileName(), fileSize(), checkSum, bookTitle(), bookAuthors());
+    if (!_history.getRecord(fileName(), fileSize(), checkSum))
+        findPlaceOfEarlierFile();
     checkRender(); // the layout may add the boxes that an old path counts
+    ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize(), checkSum);
+    if (entry) {
+        learnExportedNotes(*entry);
+        followTextForm(*entry);
+    }
     const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize(), checkSum);
-    const ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize(), checkSum);
-    _ownsExportedNotes = entry && entry->hasNotes();
     if (!position.isSet()) {
         ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",
                          string32ToUtf8(fileName()).data(), int(fileSize()));
@@ -91,6 +99,40 @@ void LVDocView::restorePosition()
         firstPositionOn(_pages[last.page]).toStoredPathString() == last.startText)
         jumpToPage(last.page);
     refreshBookmarkHighlights();
+}
+
+// A corrected edition goes on where the book was left. Another text that has only the name in common is a new one.
+void LVDocView::findPlaceOfEarlierFile()
+{
+    const ZRHistoryEntry* earlier = nullptr;
+    for (const ZRHistoryEntry* entry : _history.entries()) {
+        if (entry->fullPath() != fileName() || entry->title != bookTitle() ||
+            !holdsText(*_document, entry->lastPosition.selectionText))
+            continue;
+        const bool isBrokenCopy = entry->fileSize < fileSize() / 10 * 9; // it came between two whole ones
+        if (!earlier || !isBrokenCopy)
+            earlier = entry;
+        if (!isBrokenCopy)
+            break;
+    }
+    if (earlier)
+        _history.goOnFrom(*earlier, fileSize(), _book.checkSum());
+}
+
+// The marks of a plain text that was last read in the other form get their paths in this one.
+void LVDocView::followTextForm(ZRHistoryEntry& book)
+{
+    if (!hasMarksOfOtherForm(book, *_document) || !ldomDocument::canCreate())
+        return;
+    ldomDocument other;
+    other.registerBuiltinNames();
+    other.setContainer(_parts);
+    other.setDocFlag(DOC_FLAG_PREFORMATTED_TEXT, !_document->docFlag(DOC_FLAG_PREFORMATTED_TEXT));
+    other.forbidCacheFile();
+    const FoundFormat format = _book.findFormat();
+    _book.stream()->MoveTo(0);
+    if (format.reader && format.reader->import({_book.stream(), other, nullptr, false}) == ImportResult::Done)
+        moveMarksOfOtherForm(book, other, *_document);
 }
 
 // -- bookmarks --------------------------------------------------------------------------------------------------------
@@ -148,6 +190,12 @@ ZRHistoryBookmark* LVDocView::saveShortcutBookmark(int number)
     bookmark->selectionText = positionExcerpt(top);
     refreshBookmarkHighlights();
     return bookmark;
+}
+
+bool LVDocView::hasShortcutBookmark(int number)
+{
+    const ZRHistoryEntry* entry = currentHistoryRecord();
+    return entry && entry->findShortcutBookmark(number);
 }
 
 bool LVDocView::goToShortcutBookmark(int number)

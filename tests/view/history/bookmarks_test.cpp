@@ -1,6 +1,8 @@
+#include <algorithm>
 #include <filesystem>
 #include <set>
 
+#include "core/setting_keys.h"
 #include "dom/document.h"
 #include "stream/stream_tools.h"
 #include "support/zip_writer.h"
@@ -29,6 +31,11 @@ protected:
         const ldomXRange sentence = *view.document()->selections()[0];
         view.unmarkAll();
         return view.addRangeBookmark(sentence, BookmarkKind::Comment, comment);
+    }
+    int booksInHistory() // without the files that others have replaced
+    {
+        const ZRFileHist& history = view.history();
+        return int(std::ranges::count_if(history.entries(), [&](auto* entry) { return !history.isReplaced(*entry); }));
     }
 };
 
@@ -117,11 +124,11 @@ TEST_F(Bookmarks, ABookKeepsThemWhenItsFileIsReplacedOrRenamed)
     reopen("Tides by Lee.fb2", corrected);
     EXPECT_TRUE(shows("Chapter 3"));
     EXPECT_TRUE(view.savePosition()->findShortcutBookmark(5));
-    EXPECT_EQ(view.history().entries().count(), 1);
+    EXPECT_EQ(booksInHistory(), 1);
 
     reopen("tides by lee.fb2", corrected); // on a memory card, the old name still leads to the file
     EXPECT_TRUE(shows("Chapter 3"));
-    EXPECT_EQ(view.history().entries().count(), 1);
+    EXPECT_EQ(booksInHistory(), 1);
 
     reopen("copy.fb2", corrected); // the other file is still there
     EXPECT_TRUE(shows("Chapter 1"));
@@ -130,7 +137,89 @@ TEST_F(Bookmarks, ABookKeepsThemWhenItsFileIsReplacedOrRenamed)
     reopen("copy.fb2", another);
     EXPECT_TRUE(shows("Chapter 1"));
     view.savePosition();
-    EXPECT_EQ(view.history().entries().count(), 2);
+    EXPECT_EQ(booksInHistory(), 2);
+}
+
+TEST_F(Bookmarks, AFileThatTookTheNameOfABookLeavesItEverythingAndGetsNothing)
+{
+    view.goLink(U"#c3");
+    view.saveShortcutBookmark(5);
+    std::string other = novel();
+    for (size_t at = 0; (at = other.find("Paragraph", at)) != other.npos;)
+        other.replace(at, 9, "Moor");
+    for (const std::string& bytes : {novel().substr(0, novel().size() / 3), other}) {
+        ASSERT_TRUE(open("tides.fb2", bytes));
+        view.restorePosition();
+        EXPECT_TRUE(shows("Chapter 1"));
+        EXPECT_TRUE(view.savePosition()->bookmarks.isEmpty());
+        view.goLink(U"#c2");
+        view.savePosition();
+
+        ASSERT_TRUE(open("tides.fb2", novel()));
+        view.restorePosition();
+        EXPECT_TRUE(shows("Chapter 3"));
+        EXPECT_TRUE(view.savePosition()->findShortcutBookmark(5));
+    }
+    ASSERT_TRUE(open("tides.fb2", novel() + "<!-- corrected -->")); // not from the broken copy
+    view.restorePosition();
+    EXPECT_TRUE(shows("Chapter 3"));
+    ASSERT_TRUE(open("tides.fb2", other));
+    view.restorePosition();
+    EXPECT_TRUE(shows("Chapter 2"));
+    ASSERT_TRUE(open("tides, old.fb2", novel())); // renamed before the other came
+    view.restorePosition();
+    EXPECT_TRUE(shows("Chapter 3"));
+}
+
+TEST_F(Bookmarks, MarksOfAPlainTextHoldInBothOfItsForms)
+{
+    std::string text = "The Sea\n\n";
+    for (int i = 0; i < 300; ++i)
+        text += "Paragraph " + std::to_string(i + 100) +
+                " was wrapped to lines of an equal length by some pro-\n"
+                "gram of old, which put a hyphen wherever it thought that there must\nbe one, and so it ends here.\n\n";
+    ASSERT_TRUE(open("sea.txt", text));
+    view.jumpToY(view.docFullHeight() / 2);
+    view.saveShortcutBookmark(1);
+    const ldomXPointerBase start = view.topPositionPointer();
+    const ldomXPointerBase end(start.node(), start.nodeText().length());
+    view.addRangeBookmark(ldomXRange(start, end), BookmarkKind::Comment, U"why?");
+    const auto marks = [&] {
+        String32 all;
+        for (const ZRHistoryBookmark* mark : view.currentHistoryRecord()->bookmarks)
+            all += mark->startText + U" " + mark->endText + U" ";
+        return utf8(all);
+    };
+    const auto citedText = [&] {
+        const ZRHistoryBookmark& mark = *view.currentHistoryRecord()->bookmarks[1];
+        const ldomXRange range(view.document()->positionFromString(mark.startText),
+                               view.document()->positionFromString(mark.endText));
+        std::string words = utf8(range.collectText(' '));
+        std::erase_if(words, [](char c) { return c == ' ' || c == '-'; });
+        return words;
+    };
+    const std::string marksBefore = marks();
+    const std::string cited = citedText();
+    ASSERT_TRUE(cited.ends_with("here.")) << cited;
+
+    set(Setting::kPreformattedText, "1");
+    EXPECT_NE(marks(), marksBefore);
+    EXPECT_EQ(citedText(), cited);
+    view.jumpToPage(0);
+    EXPECT_TRUE(view.goToShortcutBookmark(1));
+
+    ASSERT_TRUE(open("other.txt", text + "End"));
+    set(Setting::kPreformattedText, "0");
+    ASSERT_TRUE(open("sea.txt", text));
+    view.restorePosition();
+    EXPECT_EQ(marks(), marksBefore);
+}
+
+TEST_F(Bookmarks, ABookmarkThatIsNotFoundStaysAsItWas)
+{
+    view.saveShortcutBookmark(1)->startText = U"/FictionBook/body/gone";
+    EXPECT_FALSE(view.doCommand(DCMD_SHORTCUT_MARK_GO, 1));
+    EXPECT_EQ(utf8(view.currentHistoryRecord()->bookmarks[0]->startText), "/FictionBook/body/gone");
 }
 
 TEST_F(Bookmarks, ABookDoesNotInheritThoseOfAnotherOfItsSize)
@@ -427,22 +516,65 @@ TEST_F(Bookmarks, ExportedNotesOutlastTheHistoryThatHeldThem)
     citeSentence(U"why?");
     ASSERT_TRUE(view.exportBookmarks({}));
     const std::string notes = readFile(path);
-
-    view.history().removeAllEntries();
-    ASSERT_TRUE(viewer.open(folder.file("tides.fb2")));
-    view.restorePosition();
-    view.exportBookmarks({});
-    EXPECT_EQ(readFile(path), notes);
     for (const Char32* comment : {U"new", U"newer"}) {
+        view.history().removeAllEntries();
+        ASSERT_TRUE(viewer.open(folder.file("tides.fb2")));
+        view.restorePosition();
+        view.exportBookmarks({});
+        EXPECT_TRUE(readFile(path).starts_with(notes));
         citeSentence(comment);
         ASSERT_TRUE(view.exportBookmarks({}));
     }
-    EXPECT_NE(readFile(path).find("newer"), std::string::npos);
-    EXPECT_EQ(readFile(path + ".bak"), notes);
+    const std::string all = readFile(path);
+    EXPECT_TRUE(all.starts_with(notes));
+    EXPECT_LT(all.find(">> new\r"), all.find(">> newer\r"));
+
+    view.replaceBookmarks({});
+    view.exportBookmarks({});
+    EXPECT_EQ(readFile(path), all.substr(0, all.find(">> new\r") + 10)); // only the last one was known still
+}
+
+TEST_F(Bookmarks, WhatAPersonWritesIntoTheExportedNotesStaysThere)
+{
+    const std::string path = folder.file("tides.fb2.bmk.txt");
+    citeSentence(U"why?");
+    ASSERT_TRUE(view.exportBookmarks({}));
+    std::string edited = readFile(path) + "MINE";
+    std::erase(edited, '\r'); // as an editor saves it
+    writeFile(path, edited);
 
     ASSERT_TRUE(viewer.open(folder.file("tides.fb2")));
     view.restorePosition();
+    EXPECT_TRUE(view.exportBookmarks({}));
+    EXPECT_EQ(readFile(path), edited);
+
+    citeSentence(U"new");
+    view.dropBookmark(view.currentHistoryRecord()->bookmarks[0]);
+    EXPECT_TRUE(view.exportBookmarks({}));
+    const std::string notes = readFile(path);
+    EXPECT_EQ(notes.find("why?"), notes.npos);
+    EXPECT_LT(notes.find("MINE"), notes.find(">> new"));
     view.replaceBookmarks({});
     view.exportBookmarks({});
-    EXPECT_FALSE(std::filesystem::exists(path));
+    EXPECT_TRUE(readFile(path).ends_with("\n\nMINE\r\n\r\n"));
+}
+
+TEST_F(Bookmarks, BooksOfOneFileNameHaveNotesOfTheirOwn)
+{
+    const String32 notes = text32(folder.file("notes/"));
+    for (int round = 0; round < 2; ++round) {
+        for (const char* name : {"a/tides.fb2", "b/tides.fb2"}) {
+            std::filesystem::create_directories(folder.file(name).substr(0, folder.file(name).rfind('/')));
+            ASSERT_TRUE(open(name, novel() + "<!--" + name + "-->"));
+            view.restorePosition();
+            citeSentence(text32(name));
+            EXPECT_TRUE(view.exportBookmarks(notes));
+        }
+    }
+    const std::string first = readFile(folder.file("notes/tides.fb2.bmk.txt"));
+    const std::string second = readFile(folder.file("notes/tides.fb2-2.bmk.txt"));
+    EXPECT_NE(first.find(">> a/tides"), first.npos);
+    EXPECT_EQ(first.find(">> b/tides"), first.npos);
+    EXPECT_NE(second.find(">> b/tides"), second.npos);
+    EXPECT_FALSE(std::filesystem::exists(folder.file("notes/tides.fb2-3.bmk.txt")));
 }
