@@ -11,6 +11,7 @@
 #include "stream/parser/parser_callback.h"
 #include "style/css/style_sheet.h"
 #include "style/css/style_sheet_import.h"
+#include "style/letter_sizes.h"
 #include "style/style_record.h"
 
 namespace {
@@ -169,6 +170,7 @@ void ldomElementBuilder::initNodeStyleOnBody()
 
     const StyleRecord& style = *_builtNode->style();
     _isHidden = _parentBuilder && (_parentBuilder->_isHidden || style.display == Display::None);
+    _letterSize = absoluteLetterSizeOf(_builtNode);
     _isBlock = style.display >= Display::Block && style.display != Display::None;
     _textFlags = style.whiteSpace >= WhiteSpace::PreLine ? _textFlags | TF_PRE : _textFlags & ~TF_PRE;
 }

@@ -4,6 +4,7 @@
 
 #include "dom/document.h"
 #include "graphics/pixel_math.h"
+#include "style/letter_sizes.h"
 #include "style/style_metrics.h"
 #include "style/style_record.h"
 
@@ -32,8 +33,11 @@ void inheritKeywords(StyleRecord& style, const StyleRecord& parent)
     inherit(&StyleRecord::pageBreakAfter);
     inherit(&StyleRecord::pageBreakInside);
     inherit(&StyleRecord::fontStyle);
-    if (style.verticalAlign == StyleRecord::verticalAlignOf(VerticalAlign::Inherit))
-        style.verticalAlign = parent.verticalAlign;
+    if (style.verticalAlign == StyleRecord::verticalAlignOf(VerticalAlign::Inherit)) {
+        // A table's own alignment is its place in a line.
+        const bool isRowOfTable = style.display == Display::TableRow && !isRowGroup(parent.display);
+        style.verticalAlign = isRowOfTable ? StyleRecord::verticalAlignOf(VerticalAlign::Top) : parent.verticalAlign;
+    }
 }
 
 // A keyword that the property has no use for counts as "inherit".
@@ -61,39 +65,6 @@ FontWeight resolveFontWeight(FontWeight weight, FontWeight parent)
     }
 }
 
-// How many thousandths of a CSS pixel there are in an absolute unit; 0 for others.
-int64_t milliPixelsIn(StyleLengthUnit unit)
-{
-    switch (unit) {
-    case StyleLengthUnit::px:
-        return 1000;
-    case StyleLengthUnit::pt:
-        return 1333;
-    case StyleLengthUnit::pc:
-        return 16000;
-    case StyleLengthUnit::in:
-        return 96000;
-    case StyleLengthUnit::cm:
-        return 37795;
-    case StyleLengthUnit::mm:
-        return 3780;
-    default:
-        return 0;
-    }
-}
-
-constexpr int64_t kBrowserFontSize = 16 * 1000; // in the same thousandths
-
-// A page whose "html" asks for "16px" wants a browser's usual letters: here those that the reader chose.
-StyleLength fitFontSizeOfPage(StyleLength size, const ldomNode* node)
-{
-    const bool isPage = node->nameId() == ElementId::html || node->nameId() == ElementId::DocFragment;
-    const int64_t milliPixels = isPage ? milliPixelsIn(size.unit) : 0;
-    if (milliPixels == 0)
-        return size;
-    return {StyleLengthUnit::em, clampPixels((size.value * milliPixels + kBrowserFontSize / 2) / kBrowserFontSize)};
-}
-
 StyleLength resolveFontSize(StyleLength size, StyleLength parent)
 {
     if (isOpen(size) || size.isColor())
@@ -105,7 +76,7 @@ StyleLength resolveFontSize(StyleLength size, StyleLength parent)
     return {parent.unit, int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX))};
 }
 
-void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, const ldomNode* node)
+void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont)
 {
     if (style.fontFamily == GenericFontFamily::Any) {
         style.fontFamily = parent.fontFamily;
@@ -115,7 +86,7 @@ void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& pa
     style.fontFeatures = {StyleLengthUnit::unspecified,
                           int32_t((style.fontFeatures.value | inheritedFeatures) & ~kVariantsNormal)};
     style.fontWeight = resolveFontWeight(style.fontWeight, parent.fontWeight);
-    style.fontSize = resolveFontSize(fitFontSizeOfPage(style.fontSize, node), parent.fontSize);
+    style.fontSize = resolveFontSize(style.fontSize, parent.fontSize);
 }
 
 void inheritHints(StyleRecord& style, const StyleRecord& parent)
@@ -125,17 +96,16 @@ void inheritHints(StyleRecord& style, const StyleRecord& parent)
         style.zrHint = {StyleLengthUnit::unspecified, style.zrHint.value | (parent.zrHint.value & kInheritedHints)};
 }
 
-// A height of "20px" is meant for the letters of a browser, of 16px. Where the reader chooses their size, it grows with
-// them; where the book does, both stay as they are.
+// A height of "20px" is meant for the letters of the book, and grows with them.
 StyleLength fitLineHeightToLetters(StyleLength height, StyleLength fontSize, ldomNode* node)
 {
-    const int64_t milliPixels = milliPixelsIn(height.unit);
-    const FontRef& readersFont = node->document()->defaultFont();
-    if (milliPixels == 0 || milliPixelsIn(fontSize.unit) != 0 || !readersFont)
+    const ldomDocument& document = *node->document();
+    const int64_t absoluteHeight = absoluteSizeOf(height);
+    const bool staysAsItIs = absoluteSizeOf(fontSize) != 0 && keepsAbsoluteSizes(document);
+    if (absoluteHeight == 0 || staysAsItIs)
         return height;
-    const int64_t size = std::max(lengthToPixels(node, fontSize, 0, 0), 1);
-    return {StyleLengthUnit::em,
-            clampPixels(height.value * milliPixels / kBrowserFontSize * readersFont->fontSize() / size)};
+    const int size = std::max(fontSizeToPixels(node, fontSize), 1);
+    return {StyleLengthUnit::em, clampPixels(scaleToReader(absoluteHeight * StyleLength::kOne, document) / size)};
 }
 
 // Children inherit the height that "1.5em" gave the parent, but the factor of "1.5".
@@ -154,8 +124,8 @@ StyleLength inheritedIndent(const StyleRecord& parent, StyleLength fontSize, ldo
     if (fontSize == parent.fontSize || indent.isPercent() || !dependsOnFontSize(indent))
         return indent;
     const int32_t marks = indent.value & kIndentMarks;
-    const int64_t parentSize = lengthToPixels(node, parent.fontSize, 0, 0);
-    const int size = std::max(lengthToPixels(node, fontSize, 0, 0), 1);
+    const int64_t parentSize = fontSizeToPixels(node, parent.fontSize);
+    const int size = std::max(fontSizeToPixels(node, fontSize), 1);
     return {indent.unit, (clampPixels((indent.value - marks) * parentSize / size) & ~kIndentMarks) | marks};
 }
 
@@ -209,7 +179,7 @@ void inheritColors(StyleRecord& style, const StyleRecord& parent)
 void completeStyleFromParent(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, ldomNode* node)
 {
     inheritKeywords(style, parent);
-    inheritFont(style, parent, parentFont, node);
+    inheritFont(style, parent, parentFont);
     inheritHints(style, parent);
     inheritSpacing(style, parent, parentFont, node);
     inheritColors(style, parent);

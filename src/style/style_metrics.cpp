@@ -6,6 +6,7 @@
 #include "dom/document.h"
 #include "graphics/fonts/font_manager.h"
 #include "render/text/formatted_text.h"
+#include "style/letter_sizes.h"
 #include "style/style_record.h"
 
 constinit int renderDpi = kCssDpi;
@@ -32,15 +33,11 @@ int defaultFontSize(const ldomNode* node)
     return font ? font->fontSize() : 0;
 }
 
-// The font size of the page's "html", or of what stands for it.
 int rootFontSize(const ldomNode* node)
 {
-    for (const ldomNode* parent = node->parentNode(); parent; parent = parent->parentNode()) {
-        const bool isRoot = parent->nameId() == ElementId::html || parent->nameId() == ElementId::DocFragment;
-        if (const LVFont* font = isRoot ? parent->font() : nullptr)
-            return font->fontSize();
-    }
-    return defaultFontSize(node);
+    const ldomNode* page = pageAround(node);
+    const LVFont* font = page ? page->font() : nullptr;
+    return font ? font->fontSize() : defaultFontSize(node);
 }
 
 int emSize(const ldomNode* node, int em)
@@ -110,7 +107,7 @@ int64_t convertLength(const ldomNode* node, StyleLengthUnit unit, int64_t value,
 int fontSizeOf(ldomNode* node, StyleLength size)
 {
     if (!dependsOnFontSize(size))
-        return lengthToPixels(node, size, 0, 0);
+        return fontSizeToPixels(node, size);
     const int number = size.value >> kFractionBits;
     std::printf("ZRE WARNING: getFont: %d of unit %d\n", number, int(size.unit));
     return number;
@@ -151,6 +148,14 @@ uint32_t lastLineFlags(TextAlign align, bool rightToLeft)
 }
 
 } // namespace
+
+const ldomNode* pageAround(const ldomNode* node)
+{
+    const ldomNode* page = node->parentNode();
+    while (page && page->nameId() != ElementId::html && page->nameId() != ElementId::DocFragment)
+        page = page->parentNode();
+    return page;
+}
 
 int applyRenderDpi(int value)
 {

@@ -52,6 +52,9 @@ inline int lengthToPixels(ldomNode* node, StyleLength length, int base, int em =
     return lengthToPixels(node, length.unit, length.value, base, em, keywordAsEm);
 }
 
+// The page's "html", or what stands for it: its font size is 1rem. Null outside of pages.
+const ldomNode* pageAround(const ldomNode* node);
+
 // -- borders, by BorderSide -------------------------------------------------------------------------------------------
 
 int getBorderWidth(ldomNode* node, int side);

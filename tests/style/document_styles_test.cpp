@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "core/doc_format.h"
+#include "core/doc_properties.h"
 #include "core/docview_callback.h"
 #include "stream/zip/zip_archive.h"
 #include "style/css/style_sheet.h"
@@ -81,12 +83,42 @@ TEST(DocumentStylesTest, RulesForHtmlHoldInAPageAndInEachFileOfABook)
     EXPECT_EQ(StyledDocument(book, "", inXml).byId("a")->font()->fontSize(), 30);
 }
 
-TEST(DocumentStylesTest, AnAbsoluteFontSizeOfHtmlIsAShareOfTheReaders)
+TEST(DocumentStylesTest, TheRunningTextHasTheReadersSizeAndTheRestItsProportion)
 {
-    for (const auto& [css, size] : {std::pair("16px", 40), {"12pt", 40}, {"10px", 25}}) {
-        const std::string page = std::string("<style>html { font-size: ") + css + " }</style><body><p id='a'>a";
-        EXPECT_EQ(StyledDocument(page, "", {.fontSize = 40}).byId("a")->font()->fontSize(), size) << css;
+    struct Case {
+        const char* css;
+        int heading, text, note;
+    };
+    const Case cases[] = {
+        {"html { font-size: 16px } h1 { font-size: 24px }", 60, 40, 40},
+        {"html { font-size: 10px } p { font-size: 1.6rem } h1 { font-size: 2rem }", 50, 40, 25},
+        {"html { font-size: 14px } body { font-size: 1rem } h1 { font-size: 21px }", 60, 40, 40},
+        {"body { font-size: 10pt } h1 { font-size: 150% }", 60, 40, 40},
+        {"p { font-size: 11.0pt } h1 { font-size: 16.5pt } i { font-size: 5.5pt }", 60, 40, 20},
+        {"h1 { font-size: 0.25in } i { font-size: 8px }", 60, 40, 20},
+    };
+    for (const Case& c : cases) {
+        StyledDocument page("<style>" + std::string(c.css) +
+                                "</style><body><h1 id='h'>One</h1><p id='p'>Running text</p><i id='i'>note</i>",
+                            "", {.fontSize = 40});
+        const auto sizes = [&] {
+            return std::tuple(page.byId("h")->font()->fontSize(), page.byId("p")->font()->fontSize(),
+                              page.byId("i")->font()->fontSize());
+        };
+        EXPECT_EQ(sizes(), std::tuple(c.heading, c.text, c.note)) << c.css;
+        page.restyle();
+        EXPECT_EQ(sizes(), std::tuple(c.heading, c.text, c.note)) << c.css;
     }
+}
+
+TEST(DocumentStylesTest, AFictionBookKeepsItsSizesInPixels)
+{
+    StyledDocument book("<FictionBook><stylesheet>p { font-size: 30px }</stylesheet><body><p id='a'>a</p></body>"
+                        "</FictionBook>",
+                        "", {.fontSize = 40, .isXml = true});
+    book->docProps()->putInt(DocProperty::kFormatId, DocFormatFb2);
+    book.restyle();
+    EXPECT_EQ(book.byId("a")->font()->fontSize(), 30);
 }
 
 TEST(DocumentStylesTest, ALinkedSheetHoldsForTheWholeBook)

@@ -87,6 +87,24 @@ TEST_F(RealStyleSheets, ATableWithABorderAttributeGetsLines)
     EXPECT_EQ(styleOf(viewer, U"td", "plain").borderStyleBottom, BorderStyle::None);
 }
 
+TEST_F(RealStyleSheets, CellsAreAlignedAsTheirRowIs)
+{
+    BookViewer viewer;
+    ASSERT_TRUE(viewer.open(streamOf("<html><head><style>.low { vertical-align: bottom }</style></head><body>"
+                                     "<table><tr><td>plain</td></tr><tr valign='MIDDLE'><td>attribute</td></tr>"
+                                     "<tr class='low'><td>row</td><td valign='top'>own</td></tr></table>"
+                                     "<table><tbody class='low'><tr><th>group</th></tr></tbody></table></body></html>"),
+                            U"rows.html"));
+    const auto alignmentOf = [&](const Char32* name, const char* text) {
+        return styleOf(viewer, name, text).verticalAlignKeyword();
+    };
+    EXPECT_EQ(alignmentOf(U"td", "plain"), VerticalAlign::Top);
+    EXPECT_EQ(alignmentOf(U"td", "attribute"), VerticalAlign::Middle);
+    EXPECT_EQ(alignmentOf(U"td", "row"), VerticalAlign::Bottom);
+    EXPECT_EQ(alignmentOf(U"td", "own"), VerticalAlign::Top);
+    EXPECT_EQ(alignmentOf(U"th", "group"), VerticalAlign::Bottom);
+}
+
 TEST_F(RealStyleSheets, ABookDoesNotAddToThePagesSideMargins)
 {
     BookViewer viewer;

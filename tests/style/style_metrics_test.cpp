@@ -78,8 +78,8 @@ TEST_F(StyleMetricsTest, FontsFollowTheStyleWithinLimits)
         std::tuple<int, int, int> sizeWeightItalic;
     };
     const Case cases[] = {
-        {"font-size: 12pt; font-weight: 900; font-style: italic", 400, {16, 900, 1}},
-        {"font-size: 1px; font-weight: 900; font-style: oblique", 600, {8, 999, 0}},
+        {"font-size: 80%; font-weight: 900; font-style: italic", 400, {16, 900, 1}},
+        {"font-size: 5%; font-weight: 900; font-style: oblique", 600, {8, 999, 0}},
         {"font-size: 50em; font-weight: 100", -5, {340, 1, 0}},
     };
     for (const Case& c : cases) {
@@ -100,7 +100,7 @@ TEST_F(StyleMetricsTest, AFaceThatDoesNotLoadLeavesNoTextWithoutAFont)
         }
         bool hasOtherFaces = true;
     };
-    const StyledDocument book("<p id='x'>a", "p { font-family: Broken; font-size: 30px }");
+    const StyledDocument book("<p id='x'>a", "p { font-family: Broken; font-size: 150% }");
     FailingFonts fonts;
     FontRef font;
 

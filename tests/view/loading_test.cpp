@@ -255,6 +255,31 @@ TEST_F(Loading, WordsStayApartWhenTheBooksStylesAreTurnedOff)
     ldomDocCache::close();
 }
 
+TEST_F(Loading, TheReadersLettersReplaceABooksOwnAlsoFromItsCacheFile)
+{
+    std::string html = "<html><head><style>p { font-size: 11pt }</style></head><body>";
+    for (int i = 0; i < 1000; ++i)
+        html += "<p>Sentence " + std::to_string(i) + " of a text in letters of eleven points.</p>";
+    ASSERT_TRUE(ldomDocCache::openDirectory(text32(folder.file("cache")), 1 << 24));
+    set(Setting::kShowClock, "0");
+    ASSERT_TRUE(open("points.html", html));
+    view.checkRender();
+    const int height = view.docFullHeight();
+    ASSERT_EQ(view.swapToCacheUnbounded(), SaveResult::Done);
+    view.closeDocument();
+
+    set(Setting::kFontSize, "50");
+    ASSERT_TRUE(viewer.open(folder.file("points.html")));
+    const std::string reopened = pixels();
+    EXPECT_GT(view.docFullHeight(), height * 3 / 2);
+    view.closeDocument();
+    ldomDocCache::clear();
+    ASSERT_TRUE(viewer.open(folder.file("points.html")));
+    EXPECT_TRUE(pixels() == reopened);
+    view.closeDocument();
+    ldomDocCache::close();
+}
+
 TEST_F(Loading, PlainTextIsReadAgainWhenItsFormatIsToggled)
 {
     std::string text;

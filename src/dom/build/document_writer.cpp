@@ -64,6 +64,8 @@ void ldomDocumentWriter::finishStyles()
     _document->updateRenderContext();
     _document->logMemoryUsage();
 
+    if (_letters.settle(*_document))
+        _document->forceRestyle();
     if (_document->stylesReinitNeeded()) {
         std::puts("ZRE: document loaded, but styles re-init needed (cause: peculiar CSS pseudoclasses met)");
         _document->setStylesReinitNeeded(false);
@@ -91,7 +93,7 @@ void ldomDocumentWriter::OnParseEnd()
 void ldomDocumentWriter::openRoot()
 {
     if (!_current)
-        _current = &_openElements.emplace_back(_document, _budget, NamespaceId::none, 0, nullptr, false);
+        _current = &_openElements.emplace_back(_document, _budget, _letters, NamespaceId::none, 0, nullptr, false);
 }
 
 ldomNode* ldomDocumentWriter::pushElement(const Char32* prefix, uint16_t nameId, bool beforeLast)
@@ -102,7 +104,8 @@ ldomNode* ldomDocumentWriter::pushElement(const Char32* prefix, uint16_t nameId,
     if (nameId == ElementId::body && currentId() == ElementId::DocFragment)
         _current->applyNodeStylesheet();
 
-    _current = &_openElements.emplace_back(_document, _budget, namespaceId(prefix), nameId, _current, beforeLast);
+    _current =
+        &_openElements.emplace_back(_document, _budget, _letters, namespaceId(prefix), nameId, _current, beforeLast);
     _callbackFlags = _current->textFlags();
     if (nameId == ElementId::body)
         assignBodyRole();

@@ -11,6 +11,7 @@
 #include "core/text/string_list.h"
 #include "dom/build/element_builder.h"
 #include "stream/parser/parser_callback.h"
+#include "style/letter_sizes.h"
 
 class ldomDocumentWriter : public LVXMLParserCallback {
 public:
@@ -67,6 +68,7 @@ protected:
 
     ldomDocument* _document;
     BookBudget _budget;
+    LetterCensus _letters;
     ldomElementBuilder* _current = nullptr;
     uint32_t _callbackFlags = 0;
 

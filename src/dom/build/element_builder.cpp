@@ -8,6 +8,7 @@
 #include "stream/encoding/ascii_chars.h"
 #include "stream/parser/parser_callback.h"
 #include "style/css/style_sheet.h"
+#include "style/letter_sizes.h"
 #include "style/style_codes.h"
 
 namespace {
@@ -30,9 +31,10 @@ ldomNode* addElement(ldomNode& parent, uint16_t namespaceId, uint16_t nameId, bo
 
 } // namespace
 
-ldomElementBuilder::ldomElementBuilder(ldomDocument* document, BookBudget& budget, uint16_t namespaceId,
-                                       uint16_t nameId, ldomElementBuilder* parent, bool beforeLast)
-    : _parentBuilder(parent), _document(document), _budget(budget),
+ldomElementBuilder::ldomElementBuilder(ldomDocument* document, BookBudget& budget, LetterCensus& letters,
+                                       uint16_t namespaceId, uint16_t nameId, ldomElementBuilder* parent,
+                                       bool beforeLast)
+    : _parentBuilder(parent), _document(document), _budget(budget), _letters(letters),
       _builtNode(parent ? addElement(*parent->_builtNode, namespaceId, nameId, beforeLast) : document->rootElement()),
       _nameId(nameId)
 {
@@ -91,6 +93,8 @@ void ldomElementBuilder::addText(std::u32string_view text, bool beforeLast)
     if (text.empty() || (dropsWhiteSpace && std::ranges::all_of(text, isWhitespace) && _builtNode->childCount() == 0))
         return;
     chargeText(text.size());
+    if (_isStyled && !_isHidden)
+        _letters.add(_letterSize, text.size());
     _builtNode->appendChildChars(text.data(), int(text.size()), beforeLast);
 }
 

@@ -9,6 +9,7 @@
 #include "render/mathml/math_context.h"
 
 class BookBudget;
+class LetterCensus;
 class TocEntry;
 class ldomDocument;
 class ldomNode;
@@ -16,8 +17,8 @@ class ldomNode;
 class ldomElementBuilder {
 public:
     // Without a parent, the record of the root. `beforeLast` puts the element in front of the parent's last child.
-    ldomElementBuilder(ldomDocument* document, BookBudget& budget, uint16_t namespaceId, uint16_t nameId,
-                       ldomElementBuilder* parent, bool beforeLast);
+    ldomElementBuilder(ldomDocument* document, BookBudget& budget, LetterCensus& letters, uint16_t namespaceId,
+                       uint16_t nameId, ldomElementBuilder* parent, bool beforeLast);
     ldomElementBuilder(const ldomElementBuilder&) = delete;
     ldomElementBuilder& operator=(const ldomElementBuilder&) = delete;
 
@@ -61,6 +62,7 @@ private:
     ldomElementBuilder* _parentBuilder;
     ldomDocument* _document;
     BookBudget& _budget;
+    LetterCensus& _letters;
     ldomNode* _builtNode;
     TocEntry* _tocEntry = nullptr; // the sections inside go below it
     String32 _cachedPath;
@@ -80,6 +82,7 @@ private:
     bool _isStyled = false;
     bool _isBlock = true;
     bool _isHidden = false;
+    int _letterSize = 0;             // in an absolute unit; 0 for none
     int _afterChildIndex = kNoChild; // the "After" pseudo-element, which waits for the element's end
     uint32_t _textFlags = 0;         // TF_PRE or 0
 };

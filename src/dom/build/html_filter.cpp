@@ -46,11 +46,12 @@ String32 widthCss(std::u32string_view value)
 bool attributeAsCss(uint16_t element, std::u32string_view name, const Char32* value, String32& css)
 {
     const bool isCell = element == ElementId::td || element == ElementId::th;
+    const bool alignsCells = element >= ElementId::thead && element <= ElementId::td;
     if (element >= ElementId::math && element <= ElementId::annotationXml)
         return false;
     if (name == U"align" && element != ElementId::img && element != ElementId::table)
         css = keywordCss(U"text-align: ", value, {U"justify", U"left", U"right", U"center"});
-    else if (name == U"valign" && isCell)
+    else if (name == U"valign" && alignsCells)
         css = keywordCss(U"vertical-align: ", value, {U"top", U"middle", U"bottom"});
     else if (name == U"width" && (isCell || element == ElementId::col))
         css = widthCss(value);

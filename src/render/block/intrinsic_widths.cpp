@@ -133,7 +133,10 @@ private:
 
 class WidthMeasure {
 public:
-    WidthMeasure(LineDirection direction, uint32_t flags) : _direction(direction), _flags(flags) {}
+    WidthMeasure(LineDirection direction, uint32_t flags, WordBreaks breaks)
+        : _direction(direction), _flags(flags), _breaks(breaks)
+    {
+    }
 
     ContentWidths measureBlock(ldomNode* element, TextLanguageConfig* language, bool isRoot = false) const;
     ContentWidths measureOrRecall(ldomNode* element, TextLanguageConfig* language) const; // an inline box or a cell
@@ -155,6 +158,7 @@ private:
 
     LineDirection _direction;
     uint32_t _flags;
+    WordBreaks _breaks;
 };
 
 // -- blocks -----------------------------------------------------------------------------------------------------------
@@ -184,8 +188,11 @@ ContentWidths WidthMeasure::measureBlock(ldomNode* element, TextLanguageConfig* 
     return {sides.withPercentages(widths.minimal), sides.withPercentages(std::max(widths.maximal, widths.minimal))};
 }
 
+// What is remembered is for whole words.
 ContentWidths WidthMeasure::measureOrRecall(ldomNode* element, TextLanguageConfig* language) const
 {
+    if (_breaks != WordBreaks::none)
+        return measureBlock(element, language);
     const TwinSearch twin(element, _direction, language);
     const auto measure = [&] { return measureBlock(element, language); };
     return twin.recallOrMeasure(_flags, std::ref(measure));
@@ -260,7 +267,7 @@ ContentWidths WidthMeasure::measureParagraph(ldomNode* element, TextLanguageConf
     beside.add(element, style.margin[start], false);
     const int shift = hangs ? 0 : std::max(-indent - beside.pixels, 0);
 
-    LineWidths line(markerWidth + (hangs ? 0 : indent + shift), hangs ? indent : shift);
+    LineWidths line(markerWidth + (hangs ? 0 : indent + shift), hangs ? indent : shift, _breaks);
     addInlineContent(line, element, language);
     line.endLine();
     return line.widths();
@@ -307,7 +314,7 @@ ContentWidths WidthMeasure::measureInlineBox(ldomNode* wrapper, TextLanguageConf
 
     ldomRenderBox box;
     wrapper->readRenderBox(box);
-    if (box.flags & kBoxLaidOut)
+    if (box.flags & kBoxLaidOut || _breaks != WordBreaks::none)
         return measureBlock(wrapper, language);
 
     int32_t* notes = box.floatFootprint;
@@ -377,11 +384,11 @@ std::vector<MeasuredCell> WidthMeasure::measureRow(ldomNode* row, TextLanguageCo
 } // namespace
 
 void measureIntrinsicWidths(ldomNode* element, int& maxWidth, int& minWidth, LineDirection direction, bool isRoot,
-                            uint32_t flags, TextLanguageConfig* language)
+                            uint32_t flags, TextLanguageConfig* language, WordBreaks breaks)
 {
     if (!language)
         language = TextLanguageManager::getConfigForNode(element);
-    const WidthMeasure measure(direction, flags);
+    const WidthMeasure measure(direction, flags, breaks);
     const ContentWidths widths =
         isRoot ? measure.measureBlock(element, language, true) : measure.measureOrRecall(element, language);
     minWidth = std::max(widths.minimal, 0);

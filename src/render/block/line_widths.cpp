@@ -1,5 +1,6 @@
 #include "render/block/line_widths.h"
 
+#include <algorithm>
 #include <array>
 
 #include "dom/document.h"
@@ -7,12 +8,14 @@
 #include "render/mathml/math_names.h"
 #include "render/text/final_block_content.h"
 #include "render/text/format_pass.h"
+#include "style/language/text_language.h"
 #include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {
 
 constexpr int kChunkLength = 256;
+constexpr size_t kFewLetters = 3;
 
 // Addresses and paths may break behind their separators. A number stays whole.
 bool endsPathSegment(std::u32string_view text, size_t index)
@@ -48,6 +51,9 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
     const TextMeasuring options{language, lengthToPixels(element, style.letterSpacing, font.fontSize())};
     const bool isPreformatted = style.whiteSpace >= WhiteSpace::Pre;
     const int spacePercent = isPreformatted ? 100 : element->document()->textSpacing().spaceWidthScalePercent;
+    const bool breaksWords = _breaks != WordBreaks::none && !_inFormula && style.whiteSpace != WhiteSpace::NoWrap &&
+                             (_breaks != WordBreaks::syllables || style.hyphenate == Hyphens::Auto);
+    const int hyphenWidth = breaksWords && _breaks == WordBreaks::syllables ? font.hyphenWidth() : 0;
 
     std::array<uint16_t, kChunkLength> ends;
     std::array<uint8_t, kChunkLength> flags;
@@ -58,6 +64,9 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
             count = 1;
             ends[0] = flags[0] = 0;
         }
+        if (breaksWords)
+            markBreaks(text.view().substr(size_t(start), size_t(count)), ends.data(), flags.data(),
+                       language->hyphMethodInEffect());
         for (size_t i = 0; i < size_t(count); ++i) {
             int advance = ends[i] - (i > 0 ? ends[i - 1] : 0);
             if (flags[i] & CHARFLAG_SPACE)
@@ -67,6 +76,8 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
                 endLine();
             else if (isPreformatted || ch != ' ' || !_afterSpace)
                 addChar(font, text.view(), size_t(start) + i, advance, flags[i] & CHARFLAG_WRAP_AFTER);
+            if (breaksWords && flags[i] & CHARFLAG_HYPHENATION)
+                endWord(hyphenWidth);
         }
         start += count;
     }
@@ -77,6 +88,31 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
         _line += overhang;
         if (_inFormula)
             _overhang = overhang;
+    }
+}
+
+void LineWidths::markBreaks(std::u32string_view text, const uint16_t* ends, uint8_t* flags, HyphMethod& method) const
+{
+    const auto isInWord = [](Char32 c) { return isAlphaChar(c) || c == kSoftHyphen; };
+    const size_t pieceLength = _breaks == WordBreaks::fewLetters ? kFewLetters : 1;
+    for (size_t start = 0; start < text.size(); ++start) {
+        const size_t end = size_t(std::find_if_not(text.begin() + start, text.end(), isInWord) - text.begin());
+        if (end == start)
+            continue;
+        if (_breaks == WordBreaks::syllables) {
+            method.markHyphenationPoints(text.data() + start, int(end - start), ends + start, flags + start, 0,
+                                         UINT16_MAX);
+            for (size_t i = start, piece = start; i < end; ++i) {
+                if (i + 1 - piece < kFewLetters) // no line is as short as that
+                    flags[i] &= ~CHARFLAG_HYPHENATION;
+                else if (flags[i] & CHARFLAG_HYPHENATION)
+                    piece = i + 1;
+            }
+        } else {
+            for (size_t i = start + pieceLength; i < end; i += pieceLength)
+                flags[i - 1] |= CHARFLAG_HYPHENATION;
+        }
+        start = end;
     }
 }
 

@@ -7,6 +7,7 @@
 #include "core/text/string_classes.h"
 #include "render/block/box_edges.h"
 
+class HyphMethod;
 class LVFont;
 class TextLanguageConfig;
 class ldomNode;
@@ -27,9 +28,16 @@ struct ContentWidths {
     }
 };
 
+// How far words are taken apart to find the widest piece: at their syllables, into a few letters, into each. Numbers
+// stay whole.
+enum class WordBreaks : uint8_t { none, syllables, fewLetters, letters };
+
 class LineWidths {
 public:
-    LineWidths(int firstIndent, int laterIndent) : _line(firstIndent), _word(firstIndent), _laterIndent(laterIndent) {}
+    LineWidths(int firstIndent, int laterIndent, WordBreaks breaks)
+        : _line(firstIndent), _word(firstIndent), _laterIndent(laterIndent), _breaks(breaks)
+    {
+    }
 
     void addText(String32 text, ldomNode* element, TextLanguageConfig* language); // in that element's style and font
     void addObject(ContentWidths object, bool joinsWord);                         // an image or an inline box
@@ -40,6 +48,7 @@ public:
     ContentWidths widths() const { return _widths; } // of the lines that were ended
 
 private:
+    void markBreaks(std::u32string_view text, const uint16_t* ends, uint8_t* flags, HyphMethod& method) const;
     void addChar(LVFont& font, std::u32string_view text, size_t index, int advance, bool wrapsAfter);
     void addGlyph(int advance);
     void endWord(int overhang = 0);
@@ -49,6 +58,7 @@ private:
     int64_t _line;
     int64_t _word;
     int _laterIndent;
+    WordBreaks _breaks;
     int _indentOfWord = 0; // where _word doesn't hold it
     int _trailingSpace = 0;
     bool _inFormula = false;

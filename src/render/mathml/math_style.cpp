@@ -75,7 +75,7 @@ bool isAccentBox(const ldomNode* box)
            (isUnderscriptPlace(owner->nameId(), index) && owner->hasAttribute(AttributeId::Maccentunder));
 }
 
-void chooseFontSize(const ldomNode* node, StyleRecord& style, LVFont& parentFont)
+void chooseFontSize(ldomNode* node, StyleRecord& style, LVFont& parentFont)
 {
     if (node->hasAttribute(AttributeId::MN) && !isAccentBox(node))
         style.fontSize = StyleLength::pixels(scriptFontSize(parentFont, node->attributeValue(AttributeId::MN)));
@@ -85,8 +85,8 @@ void chooseFontSize(const ldomNode* node, StyleRecord& style, LVFont& parentFont
         style.fontSize = {StyleLengthUnit::em, StyleLength::kOne * 3 / 4};
     else if (size == U"big")
         style.fontSize = {StyleLengthUnit::em, StyleLength::kOne * 3 / 2};
-    else
-        parseMathLength(size, style.fontSize, {.allowPercent = true});
+    else if (parseMathLength(size, style.fontSize, {.allowPercent = true}) && !dependsOnFontSize(style.fontSize))
+        style.fontSize = StyleLength::pixels(lengthToPixels(node, style.fontSize, 0)); // as it is written
 }
 
 // -- radicals and fractions -------------------------------------------------------------------------------------------

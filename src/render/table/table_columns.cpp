@@ -7,6 +7,7 @@
 #include "dom/document.h"
 #include "render/block/box_edges.h"
 #include "render/block/intrinsic_widths.h"
+#include "render/block/line_widths.h"
 #include "render/mathml/math_tables.h"
 #include "render/table/table_grid.h"
 #include "render/table/table_layout.h"
@@ -48,7 +49,7 @@ public:
     void run();
 
 private:
-    void measureCells();
+    void measureCells(WordBreaks breaks);
     void measureCaption();
     void addSpanningCell(const TableCell& cell);
     int64_t widenToHold(Columns columns, int TableColumn::*field, int cellWidth) const;
@@ -65,6 +66,8 @@ private:
     void unwrapContent();
     void shrinkTable();
     void shareOut(int room);
+    void keepWordsWhole();
+    void breakWords();
     void position();
 
     TableLayout& _table;
@@ -81,7 +84,7 @@ ColumnSizer::ColumnSizer(TableLayout& table) : _table(table), _columns(table.col
 
 void ColumnSizer::run()
 {
-    measureCells();
+    measureCells(WordBreaks::none);
     measureCaption();
     _available = _table.width - frameWidth(_table.width);
     if (_available < 1) {
@@ -101,18 +104,23 @@ void ColumnSizer::run()
         shrinkTable();
     else
         shareOut(room());
+    if (!_table.mathElementId)
+        keepWordsWhole();
     position();
 }
 
 // -- the widths of the content ----------------------------------------------------------------------------------------
 
-void ColumnSizer::measureCells()
+void ColumnSizer::measureCells(WordBreaks breaks)
 {
     const uint32_t flags = _table.element->document()->blockRenderingFlags();
-    _table.forEachCell([flags](TableCell& cell) {
+    for (const auto& column : _columns)
+        column->minWidth = 0;
+    _table.forEachCell([=](TableCell& cell) {
         if (!cell.element)
             return;
-        measureIntrinsicWidths(cell.element, cell.maxWidth, cell.minWidth, cell.direction, false, flags, cell.language);
+        measureIntrinsicWidths(cell.element, cell.maxWidth, cell.minWidth, cell.direction, false, flags, cell.language,
+                               breaks);
         if (cell.colspan > 1)
             return;
         TableColumn& column = *cell.column;
@@ -318,7 +326,7 @@ void ColumnSizer::limitToContent()
             column->width = column->minWidth;
         else
             continue;
-        column->minWidth = TableColumn::kFixed;
+        column->isFixed = true;
     }
 }
 
@@ -359,7 +367,7 @@ void ColumnSizer::shrinkTable()
 // In equal parts, to the automatic columns that are not fixed, or else to all that have content. Room may be negative.
 void ColumnSizer::shareOut(int room)
 {
-    const auto canGrow = [](const auto& column) { return column->isAuto && column->minWidth > 0; };
+    const auto canGrow = [](const auto& column) { return column->isAuto && !column->isFixed && column->minWidth > 0; };
     const bool anyCanGrow = std::ranges::any_of(_columns, canGrow);
     const auto takesPart = [&](const auto& column) { return anyCanGrow ? canGrow(column) : column->minWidth != 0; };
 
@@ -372,6 +380,63 @@ void ColumnSizer::shareOut(int room)
         column->width += share;
         room -= share;
         --remaining;
+    }
+}
+
+// A column that is narrower than its longest word takes what it lacks from those that are wider than theirs.
+void ColumnSizer::keepWordsWhole()
+{
+    int64_t lack = 0;
+    int64_t spare = 0;
+    for (const auto& column : _columns) {
+        lack += std::max(column->minWidth - column->width, 0);
+        spare += std::max(column->width - column->minWidth, 0);
+    }
+    if (lack == 0)
+        return;
+    if (lack > spare) {
+        breakWords();
+        return;
+    }
+    for (const auto& column : _columns) {
+        const int own = std::max(column->width - column->minWidth, 0);
+        const int given = own > 0 ? scaled(own, lack, spare) : 0;
+        column->width = column->minWidth + own - given;
+        lack -= given;
+        spare -= own;
+    }
+}
+
+// There is no room for every word. Those that can take a hyphen are broken first, numbers last.
+void ColumnSizer::breakWords()
+{
+    const int64_t available = sumOf(_columns, &TableColumn::width);
+    bool breaksAtSyllables = false;
+    for (const WordBreaks breaks : {WordBreaks::syllables, WordBreaks::fewLetters, WordBreaks::letters}) {
+        for (const auto& column : _columns)
+            column->width = column->minWidth;
+        measureCells(breaks);
+        breaksAtSyllables = breaks == WordBreaks::syllables;
+        if (sumOf(_columns, &TableColumn::minWidth) <= available)
+            break;
+    }
+
+    int64_t left = available - sumOf(_columns, &TableColumn::minWidth);
+    if (left < 0) {
+        scaleDownToFit();
+        return;
+    }
+    const auto lackOf = [](const TableColumn* column) { return std::max(column->width - column->minWidth, 0); };
+    std::vector<TableColumn*> columns;
+    for (const auto& column : _columns)
+        columns.push_back(column.get());
+    std::ranges::stable_sort(columns, {}, lackOf);
+    for (size_t i = 0; i < columns.size(); ++i) {
+        // Hyphens may stand in many columns, words torn apart in as few as can be.
+        const int64_t share = breaksAtSyllables ? left / int64_t(columns.size() - i) : left;
+        const int given = int(std::min<int64_t>(share, lackOf(columns[i])));
+        columns[i]->width = columns[i]->minWidth + given;
+        left -= given;
     }
 }
 

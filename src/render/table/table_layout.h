@@ -22,15 +22,14 @@ struct TableColumn {
     int x = 0;
     int width = 0; // what the style asks for, later the result
     int percent = 0;
-    bool isAuto = true; // neither pixels nor a percentage were asked for
-    int minWidth = 0;   // of its content; kFixed once it takes no more part in the sharing of room
+    bool isAuto = true;   // neither pixels nor a percentage were asked for
+    bool isFixed = false; // takes no more part in the sharing of room
+    int minWidth = 0;     // of its content
     int maxWidth = 0;
     int64_t maxWidthSum = 0; // over all cells that touch it
     int cellCount = 0;
     int busyUntilRow = 0; // the first row that no cell from above reaches into
     ldomNode* element = nullptr;
-
-    static constexpr int kFixed = -1;
 };
 
 enum class CellAlignment : uint8_t { baseline, top, middle, bottom };

@@ -9,6 +9,7 @@
 #include "render/block/stacked_children.h"
 #include "render/mathml/math_tables.h"
 #include "render/table/table_layout.h"
+#include "style/block_rendering_flags.h"
 #include "style/language/text_language.h"
 #include "style/style_metrics.h"
 #include "style/style_record.h"
@@ -133,6 +134,8 @@ void StructureReader::readCell(ldomNode* element, Inherited inherited)
     cell.language = inherited.language;
     cell.verticalAlignment = alignmentOf(*element->style());
     readWidth(element, cell.width, cell.percent);
+    if (cell.width > 0 && element->document()->hasBlockRenderingFlag(BRF_CONTENT_BOX_SIZES))
+        cell.width += insetsOf(element, *element->style(), 0).horizontal();
 }
 
 void StructureReader::readGroup(ldomNode* element, Inherited inherited)

@@ -90,8 +90,7 @@ TEST(FinalBlockContent, VerticalAlignShiftsTheBaseline)
     const std::pair<const char*, int> cases[] = {{"baseline", 0},  {"super", -5},  {"sub", 3},  {"4px", -4},
                                                  {"text-top", -8}, {"middle", -2}, {"-50%", 5}, {"text-bottom", 2}};
     for (const auto& [value, offset] : cases) {
-        const Block block("<p id='p'>a<b>b</b></p>",
-                          std::string("b { font-size: 10px; vertical-align: ") + value + "}");
+        const Block block("<p id='p'>a<b>b</b></p>", std::string("b { font-size: 50%; vertical-align: ") + value + "}");
         EXPECT_EQ(block.source(1).verticalOffset, offset) << value;
     }
 }
