@@ -1,5 +1,6 @@
-// Every setting: the name under which it is stored, and what holds while the settings don't say.
+// The settings: the name under which each is stored, and what holds while the settings don't say.
 // view/view_defaults.cpp tells which values are allowed, view/view_settings.cpp what those of the view do.
+// Elsewhere stand only the names of the many text styles (view/view_defaults.cpp) and tap zones (app/tap_actions.h).
 #pragma once
 
 #include "core/properties/properties.h"

@@ -238,11 +238,14 @@ TEST(FreeTypeFaceText, SpacesLettersButNotTheirMarks)
     for (const Case& c : {Case{3, 3}, Case{-5, 0}, Case{5000, 1024}})
         EXPECT_EQ(widthOf(*font, text, {.letterSpacing = c.letterSpacing}), widthOf(*font, text) + 2 * c.added);
 
-    Page plain;
-    Page spaced;
-    plain.draw(*font, U"a\u0301");
-    spaced.draw(*font, U"a\u0301", {.letterSpacing = 9});
-    EXPECT_EQ(spaced.ink(), plain.ink());
+    for (const std::u32string_view marked :
+         {U"a\u0301", U"o\u0338"}) { // the stroke through a letter stands as designed
+        Page plain;
+        Page spaced;
+        plain.draw(*font, marked);
+        spaced.draw(*font, marked, {.letterSpacing = 9});
+        EXPECT_EQ(spaced.ink(), plain.ink());
+    }
 }
 
 TEST(FreeTypeFaceText, MovesThePenAsFarAsItMeasured)
