@@ -1,5 +1,6 @@
-// What one book may unpack and hold, and how long its styles may be searched for. A small file can grow without end:
-// where this is used up, the book ends. The largest known one, of 11 MB packed, takes two fifths of it.
+// What one book may take, in memory and on the card together, and how long its styles may be searched for. A small file
+// can grow without end: where this is used up, the book ends. The whole Bible with four notes on each word, six million
+// nodes, takes two thirds of it.
 #pragma once
 
 #include <cstdint>
@@ -19,6 +20,7 @@ public:
         _left = bytes < _left ? _left - bytes : 0;
         return !isSpent();
     }
+    void giveBack(uint64_t bytes) { _left += isSpent() ? 0 : bytes; } // that were taken
     bool isSpent() const { return _left == 0; }
 
 private:

@@ -159,6 +159,13 @@ void FictionBookBuilder::Element::write(LVXMLParserCallback& receiver) const
     receiver.OnTagClose(U"", name, false);
 }
 
+bool FictionBookBuilder::hold(uint64_t bytes)
+{
+    if (std::ranges::count(_frames, Place::Note, &Frame::place) == 0)
+        _heldSince += bytes;
+    return _budget.take(bytes);
+}
+
 // -- within a paragraph -----------------------------------------------------------------------------------------------
 
 FictionBookBuilder::FictionBookBuilder(LVXMLParserCallback& receiver) : _receiver(receiver), _frames(1) {}
@@ -183,7 +190,7 @@ void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks)
 {
     while (!top().hasContent && !text.empty() && isWhitespace(text[0]))
         text.remove_prefix(1);
-    if (marks & MarkHidden || text.empty() || !_budget.take(kElementCost + text.size() * sizeof(Char32)))
+    if (marks & MarkHidden || text.empty() || !hold(kElementCost + text.size() * sizeof(Char32)))
         return;
     top().hasContent = true;
     String32& run = inlineParent(marks).lastOrNew(Element()).text;
@@ -194,13 +201,13 @@ void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks)
 
 void FictionBookBuilder::addLineBreak()
 {
-    if (_budget.take(kElementCost))
+    if (hold(kElementCost))
         inlineParent(0).add(U"br");
 }
 
 void FictionBookBuilder::addImage(const String32& name)
 {
-    if (name.isEmpty() || !_budget.take(kElementCost))
+    if (name.isEmpty() || !hold(kElementCost))
         return;
     top().hasContent = true;
     inlineParent(0).add(U"image").with(U"href", name);
@@ -217,13 +224,13 @@ void FictionBookBuilder::addFloatingImage(const String32& name)
 
 void FictionBookBuilder::addAnchor(const String32& id)
 {
-    if (_budget.take(kElementCost))
+    if (hold(kElementCost))
         top().paragraph.add(U"span").with(U"id", id);
 }
 
 void FictionBookBuilder::addNoteReference(const String32& key)
 {
-    if (!_budget.take(kElementCost))
+    if (!hold(kElementCost))
         return;
     const size_t index = _noteIndexes.emplace(key, _notes.size()).first->second;
     if (index == _notes.size()) {
@@ -278,7 +285,7 @@ void FictionBookBuilder::endParagraph(Formatting formatting, const ListItem* ite
         parts.erase(std::remove_if(parts.begin() + std::ptrdiff_t(frame.passedAnchors), parts.end(), isDropped),
                     parts.end());
         frame.passedAnchors = parts.size();
-        if (frame.place == Place::Cell && !hasBoxes && _budget.take(kElementCost))
+        if (frame.place == Place::Cell && !hasBoxes && hold(kElementCost))
             blocks.emplace_back(U"p").add(nullptr).text = kEmptyParagraph; // the cell beside it counts on its height
         if (frame.place == Place::Body && !hasBoxes && !_breaksBefore && !blocks.empty() &&
             !blocks.back().is(U"empty-line"))
@@ -495,7 +502,7 @@ void FictionBookBuilder::spanColumns(Frame& table)
 
 void FictionBookBuilder::addCell(Frame& table, Element cell, const CellSpan& span)
 {
-    if (!_budget.take(kElementCost))
+    if (!hold(kElementCost))
         return;
     std::vector<Element>& rows = table.blocks.children;
     if (table.column == 0)
@@ -530,6 +537,9 @@ void FictionBookBuilder::flush(size_t keptBlocks)
     _isEmpty &= blocks.empty() && _sectionLevels.empty();
     const auto kept = blocks.end() - std::ptrdiff_t(std::min(keptBlocks, blocks.size()));
     std::for_each(blocks.begin(), kept, [this](const Element& block) { block.write(_receiver); });
+    if (kept != blocks.begin())
+        _budget.giveBack(std::exchange(_heldBlocks, 0));
+    _heldBlocks += std::exchange(_heldSince, 0);
     blocks.erase(blocks.begin(), kept);
 }
 

@@ -111,6 +111,7 @@ private:
     };
 
     Frame& top() { return _frames.back(); }
+    bool hold(uint64_t bytes); // false when the budget is spent
     Element& inlineParent(uint16_t marks);
     void begin(Place place);
     void end(Place place);
@@ -131,7 +132,9 @@ private:
     void writeNotes();
 
     LVXMLParserCallback& _receiver;
-    BookBudget _budget; // of what was held back, since a paragraph or a table may be as long as the book
+    BookBudget _budget;       // of what is held back, since a paragraph or a table may be as long as the book
+    uint64_t _heldBlocks = 0; // of that, up to the last flush, and since; the rest are notes
+    uint64_t _heldSince = 0;
     String32 _title;
     bool _isBodyOpen = false;
     bool _isEmpty = true;

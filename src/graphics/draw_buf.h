@@ -73,6 +73,8 @@ public:
 
     // True when text that the book hides is to be drawn all the same, to measure it.
     virtual bool drawsInvisibleContent() const { return false; }
+    // True when only the sizes of what is drawn count: a glyph need not be rendered.
+    virtual bool onlyMeasures() const { return false; }
 
     // -- drawing ------------------------------------------------------------------------------------------------------
 

@@ -15,6 +15,7 @@ public:
     Rect clipRect() const override;
     Color32 whiteColor() const override { return 0; }
     bool drawsInvisibleContent() const override { return _drawInvisible; }
+    bool onlyMeasures() const override { return true; }
     int bitsPerPixel() const override { return 8; }
 
     void clearTo(Color32) override { _hasInk = false; }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "core/book_budget.h"
 #include "core/log.h"
 #include "stream/seek_target.h"
 
@@ -11,7 +12,6 @@ namespace {
 constexpr std::string_view kMagic = "!!8-Bit!!";
 constexpr uint32_t kMinPackedSize = 10;
 constexpr uint32_t kMaxPackedSize = 128 * 1024 * 1024;
-constexpr uint64_t kMaxTextSize = 32 * 1024 * 1024; // a small file can unpack to gigabytes
 constexpr uint32_t kMaxPhraseLength = 255;
 constexpr uint32_t kWindowSize = 16 * 1024;
 
@@ -74,8 +74,8 @@ bool LVTCRStream::indexText()
             return false;
         for (uint32_t i = 0; i < _blockLength; ++i)
             decodedSize += phraseLength(_block[i]);
-        if (decodedSize > kMaxTextSize)
-            return false;
+        if (decodedSize > BookBudget::kBytes) // no book holds more
+            _packedSize = packed + _blockLength;
     }
     setDecodedSize(uint32_t(decodedSize));
     restartAt(0);

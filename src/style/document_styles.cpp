@@ -9,6 +9,7 @@
 #include "dom/document.h"
 #include "dom/place/position.h"
 #include "stream/parser/parser_callback.h"
+#include "style/block_rendering_flags.h"
 #include "style/css/style_sheet.h"
 #include "style/css/style_sheet_import.h"
 #include "style/letter_sizes.h"
@@ -38,6 +39,24 @@ void applyFb2StyleSheet(ldomDocument& document)
     }
     ZRLog::writeDebug("applyDocumentStyleSheet() : Using internal FB2 document stylesheet:\n%s", text.data());
     document.styleSheet().parseText(text.data());
+}
+
+// Captions and all that becomes part of a line are laid out in one piece, and so is what stands in a table beside its
+// cells.
+bool canHoldBlocks(Display display)
+{
+    return display == Display::Inline || display == Display::Block || display == Display::ListItem ||
+           display == Display::InlineBlock;
+}
+
+// Layout holds all cells of a table at once.
+constexpr uint64_t kCellOfHugeTableCost = 192;
+
+bool isTableHuge(const ldomElementBuilder* row)
+{
+    constexpr int64_t kUsualCells = 100'000;
+    const ldomElementBuilder* rows = row ? row->parentBuilder() : nullptr;
+    return rows && int64_t(rows->builtNode()->childCount()) * row->builtNode()->childCount() > kUsualCells;
 }
 
 bool canHaveStyleSheet(uint16_t nameId)
@@ -154,7 +173,7 @@ void ldomElementBuilder::initNodeStyleOnBody()
     if (!_builtNode || !_document->hasDefaultStyle())
         return;
     _builtNode->initStyleFromParent();
-    _budget.take(_document->styleSheet().takeMatchingCost());
+    _budget.take(_document->styleSheet().takeCost());
 
     // Quotes nest in document order, so the pseudo-element behind the content must wait for it.
     for (int i = 0; ldomNode* child = _builtNode->childAt(i); ++i) {
@@ -162,6 +181,7 @@ void ldomElementBuilder::initNodeStyleOnBody()
             continue;
         if (child->hasAttribute(AttributeId::Before)) {
             child->initStyleFromParent();
+            countGeneratedText(child);
             child->chooseRenderingMethod();
         } else if (child->hasAttribute(AttributeId::After)) {
             _afterChildIndex = i;
@@ -172,5 +192,9 @@ void ldomElementBuilder::initNodeStyleOnBody()
     _isHidden = _parentBuilder && (_parentBuilder->_isHidden || style.display == Display::None);
     _letterSize = absoluteLetterSizeOf(_builtNode);
     _isBlock = style.display >= Display::Block && style.display != Display::None;
+    _canBeSplit = _document->hasBlockRenderingFlag(BRF_BOX_INLINE_BLOCKS) && // the older layout has none of those
+                  (style.display == Display::TableCell || (_canBeSplit && canHoldBlocks(style.display)));
+    if (style.display == Display::TableCell && isTableHuge(_parentBuilder))
+        _budget.take(kCellOfHugeTableCost);
     _textFlags = style.whiteSpace >= WhiteSpace::PreLine ? _textFlags | TF_PRE : _textFlags & ~TF_PRE;
 }

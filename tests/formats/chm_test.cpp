@@ -89,8 +89,7 @@ TEST(ChmBook, HasEachPageOnceInTheOrderOfItsContents)
 
 TEST(ChmBook, EndsWhereItIsTooLarge)
 {
-    const std::string endless =
-        "<p>" + std::string(10'000'000, 'x'); // a paragraph of that length takes long to lay out
+    const std::string endless = "<table><caption>" + std::string(10'000'000, 'x'); // a caption is laid out in one piece
     OpenedBook book(makeChm({{"/a.htm", endless}, {"/b.htm", "<p>b</p>"}, {"/c.htm", "<p>c</p>"}}));
     ASSERT_TRUE(book.isOpen);
     EXPECT_TRUE(book.visibleText().ends_with("This book is too large. The rest of it is not shown.\n"));

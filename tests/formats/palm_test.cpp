@@ -2,7 +2,9 @@
 
 #include "core/doc_properties.h"
 #include "formats/palm/mobi_markup.h"
+#include "formats/palm/palm_database.h"
 #include "formats/palm/palm_import.h"
+#include "formats/palm/palm_text.h"
 #include "opened_book.h"
 
 namespace {
@@ -120,6 +122,24 @@ TEST(PalmBook, MobiHasCoverLinksAndContents)
     EXPECT_EQ(book.property(DocProperty::kTitle), "Full name");
     EXPECT_EQ(book.property(DocProperty::kAuthors), "Ann, Bob");
     EXPECT_EQ(book.property(DocProperty::kLanguage), "fr");
+}
+
+TEST(PalmBook, ATextIsUnpackedWholeHoweverLong)
+{
+    constexpr uint32_t kCount = 700;
+    constexpr size_t kLength = 60'000;
+    std::string packed(compressBound(kLength), '\0');
+    uLongf size = packed.size();
+    const std::string text(kLength, 'x');
+    ASSERT_EQ(compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(text.data()),
+                       text.size()),
+              Z_OK);
+    Records records(kCount + 1, packed.substr(0, size));
+    records[0] = docHeader(10, kCount);
+    const LVCountedRef<PalmDatabase> book = PalmDatabase::open(streamOf(database("TEXtREAd", records)));
+    ASSERT_TRUE(book);
+    EXPECT_EQ(unpackPalmText(*book, {.compression = PalmCompression::Zlib, .recordCount = kCount})->size(),
+              kCount * kLength);
 }
 
 TEST(PalmBook, AnchorsCutNoCharacter)

@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "core/book_budget.h"
 #include "stream/open_path.h"
 #include "stream/stream_tools.h"
 #include "support/shared_files.h"
@@ -71,7 +72,14 @@ TEST(TcrStream, RefusesWhatIsNoSoundFile)
     EXPECT_FALSE(openTcr(makeTcr("").substr(0, 500)));
     EXPECT_FALSE(openTcr("!!8-Bit?!"));
     EXPECT_FALSE(LVWrapTcrStream(nullptr));
-    EXPECT_FALSE(openTcr(makeTcr(std::string(200'000, '\xFF')))); // of 51 MB
+}
+
+TEST(TcrStream, CutsOnlyWhatNoBookCanHold)
+{
+    EXPECT_EQ(openTcr(makeTcr(std::string(200'000, '\xFF')))->GetLength(), 51'000'000u);
+    const uint32_t length = openTcr(makeTcr(std::string(2'000'000, '\xFF')))->GetLength();
+    EXPECT_GE(length, BookBudget::kBytes);
+    EXPECT_LT(length, BookBudget::kBytes + 2'000'000);
 }
 
 TEST(TcrStream, ReadsARealBook)

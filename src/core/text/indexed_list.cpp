@@ -61,9 +61,9 @@ private:
 
 String32IndexedList::String32IndexedList(int bucketCount) : _firstInBucket(size_t(bucketCount), kNone) {}
 
-String32 String32IndexedList::operator[](int index) const
+String32 String32IndexedList::startOf(int index, size_t maxBytes) const
 {
-    const std::string_view utf8 = utf8At(index);
+    const std::string_view utf8 = utf8At(index).substr(0, maxBytes);
     return utf8ToString32N(utf8.data(), int(utf8.size()));
 }
 

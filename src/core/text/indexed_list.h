@@ -16,7 +16,8 @@ public:
     explicit String32IndexedList(int bucketCount = 0);
 
     int count() const { return int(_ends.size()); }
-    String32 operator[](int index) const;
+    String32 operator[](int index) const { return startOf(index, SIZE_MAX); }
+    String32 startOf(int index, size_t maxBytes) const; // of the text, so many bytes of its UTF-8 at most
 
     int add(const Char32* text);        // the index of the text, which is appended when it's new
     int find(const Char32* text) const; // -1 when it's absent

@@ -26,6 +26,14 @@ namespace {
 
 constexpr int kMaxAttributes = 1000; // of an element: each is compared with those before it
 
+// In the budget, besides the text: most values are shared, but each id is remembered with its place, and each style is
+// parsed.
+uint64_t costOfAttribute(uint16_t attributeId)
+{
+    const uint64_t more = attributeId == AttributeId::id ? 64 : attributeId == AttributeId::style ? 32 : 0;
+    return sizeof(ldomAttributeEntry) + more;
+}
+
 bool isMissing(const Char32* name)
 {
     return !name || !*name;
@@ -196,9 +204,9 @@ void ldomDocumentWriter::OnTagAttribute(const Char32* prefix, const Char32* name
     const String32 pictureName = storePictureOfUrl(text);
     if (!pictureName.isEmpty())
         text = pictureName.data();
-    if (!_budget.take(sizeof(ldomAttributeEntry) + std::u32string_view(text).size() * sizeof(Char32)))
-        return;
     const uint16_t attributeId = isMissing(name) ? 0 : _document->attributeIdForName(name);
+    if (!_budget.take(costOfAttribute(attributeId) + std::u32string_view(text).size()))
+        return;
     currentNode()->assignAttribute(namespaceId(prefix), attributeId, text);
 }
 

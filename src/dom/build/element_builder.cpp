@@ -7,6 +7,7 @@
 #include "dom/dom_versions.h"
 #include "stream/encoding/ascii_chars.h"
 #include "stream/parser/parser_callback.h"
+#include "style/boxes/autoboxing.h"
 #include "style/css/style_sheet.h"
 #include "style/letter_sizes.h"
 #include "style/style_codes.h"
@@ -17,12 +18,14 @@ namespace {
 constexpr int kMaxTocDepth = 64;
 
 // In the budget: an element with its box and its style, a text without its characters.
-constexpr uint64_t kElementCost = 64;
-constexpr uint64_t kTextCost = 32;
+constexpr uint64_t kElementCost = 32;
+constexpr uint64_t kTextCost = 16;
 constexpr uint64_t kTocEntryCost = 512;
-// A paragraph is laid out in one piece. One that is longer than any of a usual book costs what that takes a character.
-constexpr size_t kMaxUsualParagraph = 1024 * 1024;
-constexpr uint64_t kLayoutCost = 32;
+constexpr uint64_t kGeneratedCharCost = 4; // it isn't stored, but laid out
+
+// A paragraph is laid out in one piece, which takes many times its text. None of a usual book is longer.
+constexpr size_t kMaxParagraph = 1024 * 1024;
+constexpr uint64_t kUnsplitCharCost = 32; // beyond that
 
 ldomNode* addElement(ldomNode& parent, uint16_t namespaceId, uint16_t nameId, bool beforeLast)
 {
@@ -43,6 +46,8 @@ ldomElementBuilder::ldomElementBuilder(ldomDocument* document, BookBudget& budge
     const ElementDefaultProps* defaults = _builtNode->elementDefaults();
     _budget.take(kElementCost);
     _depth = parent->_depth + 1;
+    _lengthBefore = parent->_lengthBefore + parent->_paragraphLength;
+    _canBeSplit = parent->_canBeSplit;
     _allowText = !defaults || defaults->allowText;
     _isMath = parent->_isMath || nameId == ElementId::math;
     _isHidden = parent->_isHidden;
@@ -92,32 +97,29 @@ void ldomElementBuilder::addText(std::u32string_view text, bool beforeLast)
     const bool dropsWhiteSpace = _isBlock && !(_textFlags & TF_PRE);
     if (text.empty() || (dropsWhiteSpace && std::ranges::all_of(text, isWhitespace) && _builtNode->childCount() == 0))
         return;
-    chargeText(text.size());
+    const bool isHuge = !_canBeSplit && !_isHidden && _lengthBefore + _paragraphLength > kMaxParagraph;
+    _budget.take(kTextCost + text.size() * (isHuge ? kUnsplitCharCost : 1));
+    countText(text.size());
     if (_isStyled && !_isHidden)
         _letters.add(_letterSize, text.size());
     _builtNode->appendChildChars(text.data(), int(text.size()), beforeLast);
 }
 
-void ldomElementBuilder::chargeText(size_t length)
+void ldomElementBuilder::countText(size_t length)
 {
-    ldomElementBuilder& paragraph = nearestBlock();
-    paragraph._paragraphLength += length;
-    const bool isHuge = paragraph._paragraphLength > kMaxUsualParagraph && _isStyled && !_isHidden;
-    _budget.take(kTextCost + length * (isHuge ? kLayoutCost : 1));
+    _paragraphLength += length;
+    _hasLongParagraph |= _paragraphLength > kMaxParagraph;
 }
 
-ldomElementBuilder& ldomElementBuilder::nearestBlock()
+void ldomElementBuilder::countGeneratedText(const ldomNode* pseudoElement)
 {
-    ldomElementBuilder* record = this;
-    while (!record->_isBlock && record->_parentBuilder)
-        record = record->_parentBuilder;
-    return *record;
+    const auto length = size_t(pseudoElement->getContentPropertyText().length());
+    _budget.take(length * kGeneratedCharCost);
+    countText(length);
 }
 
 void ldomElementBuilder::finish()
 {
-    if (_isBlock && _parentBuilder)
-        _parentBuilder->nearestBlock()._paragraphLength = 0;
     addTocEntry();
     if (!_document->hasDefaultStyle())
         return;
@@ -125,9 +127,22 @@ void ldomElementBuilder::finish()
         initNodeStyleOnBody();
     if (_afterChildIndex != kNoChild)
         finishAfterChild();
+    finishParagraph();
     _builtNode->chooseRenderingMethod(_parentBuilder && _parentBuilder->_isHidden);
     if (std::exchange(_stylesheetPushed, false))
         _document->styleSheet().restoreState();
+}
+
+// What is split into boxes is a block from then on, also when its style says that it stands in a line.
+void ldomElementBuilder::finishParagraph()
+{
+    const bool isSplit = _hasLongParagraph && _canBeSplit && !_isHidden;
+    if (isSplit)
+        boxInPieces(_builtNode);
+    if (_parentBuilder && _parentBuilder->_canBeSplit && (_isBlock || isSplit))
+        _parentBuilder->_paragraphLength = 0;
+    else if (_parentBuilder)
+        _parentBuilder->countText(_paragraphLength);
 }
 
 // It is styled last, so that its quotation mark closes the level that the content has left open.
@@ -137,6 +152,7 @@ void ldomElementBuilder::finishAfterChild()
         _builtNode->appendChildIndex(_builtNode->detachChildAt(_afterChildIndex)->nodeIndex());
     ldomNode* after = _builtNode->lastChildNode();
     after->initStyleFromParent();
+    countGeneratedText(after);
     after->chooseRenderingMethod();
 }
 

@@ -55,8 +55,9 @@ private:
     static constexpr int kNoChild = -1;
 
     void applyOldTextRules();
-    void chargeText(size_t length);
-    ldomElementBuilder& nearestBlock(); // this one or around it
+    void countText(size_t length);
+    void countGeneratedText(const ldomNode* pseudoElement);
+    void finishParagraph();
     void finishAfterChild();
 
     ldomElementBuilder* _parentBuilder;
@@ -71,7 +72,10 @@ private:
     int _rank = 0;         // of a section or a body among its namesakes, from 1
     int _sectionCount = 0; // of the children
     int _bodyCount = 0;
-    size_t _paragraphLength = 0; // of a block: the text since the last block inside it
+    size_t _paragraphLength = 0;    // the text inside it since the last block
+    size_t _lengthBefore = 0;       // the text of the same paragraph before the element
+    bool _hasLongParagraph = false; // the one that it is in, or one before the last block
+    bool _canBeSplit = true;        // its paragraphs can, into boxes
     bool _allowText = false;
     bool _isSection = false;
     bool _isMath = false;

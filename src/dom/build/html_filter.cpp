@@ -160,8 +160,8 @@ void ldomDocumentWriterFilter::OnTagBody()
     _tagBodySeen = true;
     if (std::exchange(_tagSwallowed, false))
         return;
-    if (!_styleText.isEmpty() && _current)
-        currentNode()->assignAttribute(NamespaceId::none, AttributeId::style, _styleText);
+    if (!_styleText.isEmpty())
+        ldomDocumentWriter::OnTagAttribute(U"", U"style", _styleText.data());
     ldomDocumentWriter::OnTagBody();
     if (_closeAtOnce) {
         OnTagClose(nullptr, nullptr, true);

@@ -20,7 +20,6 @@ namespace {
 
 constexpr uint32_t kRecordAlignment = 16;
 constexpr uint16_t kChunkListIndex = 0xFFFF;
-constexpr uint32_t kMaxLoadedChunks = 10000;
 
 constexpr int kCannotRestore = 111;
 constexpr int kCannotAllocateText = 1001;
@@ -474,7 +473,7 @@ bool ldomDataStorageManager::load()
     const size_t listSize = size_t(list.size());
     uint32_t count = 0;
     list.getUInt32(count);
-    if (count > kMaxLoadedChunks || listSize < (count + 1) * sizeof(uint32_t))
+    if (count > kChunkListIndex || listSize < (count + 1) * sizeof(uint32_t))
         return false;
 
     std::vector<ldomStorageChunk> chunks(count);

@@ -1,5 +1,6 @@
 #include "formats/palm/palm_import.h"
 
+#include "core/book_budget.h"
 #include "core/doc_properties.h"
 #include "core/text/string_convert.h"
 #include "dom/build/html_filter.h"
@@ -71,6 +72,15 @@ void addMobiContents(const std::vector<MobiIndexEntry>& index, ldomDocument& doc
     addContents(document, entries, [&](const String32& link) { return document.positionFromString(link); });
 }
 
+// The same in any encoding.
+std::string asCharacterReferences(const String32& text)
+{
+    std::string html;
+    for (const Char32 character : text.view())
+        html += "&#" + std::to_string(uint32_t(character)) + ";";
+    return html;
+}
+
 void importMobiText(std::string text, const PalmDatabase& database, const MobiHeader& header, const BookImport& book)
 {
     const std::vector<MobiIndexEntry> index = readMobiContents(database, header);
@@ -80,7 +90,10 @@ void importMobiText(std::string text, const PalmDatabase& database, const MobiHe
     const bool hasCover = database.FindItemInfo(header.metadata.coverFile) != nullptr;
     const String8 cover = hasCover ? string32ToUtf8(header.metadata.coverFile) : String8();
 
+    const bool isCut = text.size() >= kMaxPalmText;
     text = mobiTextAsHtml(text, std::move(targets), cover.view());
+    if (isCut)
+        text += "<p>" + asCharacterReferences(translateToString32(kBookIsTooLarge)) + "</p>";
     parseHtml(text, header.encoding, book);
     addMobiContents(index, book.document);
 }

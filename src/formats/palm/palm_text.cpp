@@ -12,7 +12,6 @@
 namespace {
 
 constexpr size_t kMaxRecordText = 64 * 1024; // books have 4096 bytes in a record, or 8192
-constexpr size_t kMaxText = 32 * 1024 * 1024;
 
 // -- trailers ---------------------------------------------------------------------------------------------------------
 
@@ -200,7 +199,7 @@ std::string joinRecords(const PalmDatabase& database, const PalmTextLayout& layo
 {
     std::string text;
     for (uint32_t i = 1; i <= layout.recordCount && i < database.recordCount(); ++i) {
-        if (text.size() >= kMaxText) {
+        if (text.size() >= kMaxPalmText) {
             ZRLog::writeError("The book's text is too long: it ends before record %u", i);
             break;
         }

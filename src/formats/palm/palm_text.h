@@ -17,5 +17,8 @@ struct PalmTextLayout {
     uint32_t huffmanRecordCount = 0;
 };
 
+// The text is in memory twice while it becomes HTML, so one that is longer ends there.
+inline constexpr size_t kMaxPalmText = 96 * 1024 * 1024;
+
 // A damaged record gives what comes before the damage. None when the compression is unknown.
 std::optional<std::string> unpackPalmText(const PalmDatabase& database, const PalmTextLayout& layout);

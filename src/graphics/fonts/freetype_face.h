@@ -140,9 +140,10 @@ private:
     GlyphChoice chooseGlyph(Char32 code, Char32 defaultChar, uint32_t passMask);
 
     enum class GlyphForm {
-        Outline,     // for its metrics
-        Bitmap,      // rendered in the font's modes
-        FittedBitmap // rendered without colours and sub-pixels
+        Outline,      // for its metrics
+        Bitmap,       // rendered in the font's modes
+        FittedBitmap, // rendered without colours and sub-pixels
+        FittedOutline // what that is rendered from
     };
     // Loads a glyph into the face's slot, hinted, emboldened and slanted as this font wants it; false when it can't be.
     bool loadGlyph(uint32_t glyphIndex, GlyphForm form);
@@ -156,6 +157,7 @@ private:
     };
     const MeasuredGlyph* measureGlyph(uint32_t glyphIndex); // null when it can't be loaded
     GlyphPixels loadedBitmap() const;                       // in the slot: good until the next glyph is loaded
+    GlyphPixels loadedBitmapSize() const;                   // of an outline in the slot, as if it were rendered
     GlyphBitmap* copyLoadedBitmap(Char32 code) const;       // null when it is too large or memory is refused
 
     // -- freetype_face_metrics.cpp ------------------------------------------------------------------------------------

@@ -354,15 +354,17 @@ bool LVFreeTypeFace::isLoadable(uint32_t glyphIndex) const
 
 bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
 {
-    const RenderTarget target = _monochrome                       ? kMonoTarget
-                                : form == GlyphForm::FittedBitmap ? kLightTarget
-                                                                  : targetOfAntialiasMode(_antialiasMode);
+    const bool isFitted = form >= GlyphForm::FittedBitmap;
+    const bool isRendered = form == GlyphForm::Bitmap || form == GlyphForm::FittedBitmap;
+    const RenderTarget target = _monochrome ? kMonoTarget
+                                : isFitted  ? kLightTarget
+                                            : targetOfAntialiasMode(_antialiasMode);
     const bool hasOwnStyle = _syntheticWeight == 0 && _italic != kSlanted;
     FT_Int32 flags = target.loadFlags | flagsOfHintingMode(_hintingMode);
-    if (form != GlyphForm::FittedBitmap && FT_HAS_COLOR(_face))
+    if (!isFitted && FT_HAS_COLOR(_face))
         flags |= FT_LOAD_COLOR;
 
-    const bool isSmallCapital = (glyphIndex & kSmallCapital) && form != GlyphForm::FittedBitmap;
+    const bool isSmallCapital = (glyphIndex & kSmallCapital) && !isFitted;
     glyphIndex &= ~kSmallCapital;
     if (!isLoadable(glyphIndex))
         return false;
@@ -381,9 +383,9 @@ bool LVFreeTypeFace::loadGlyph(uint32_t glyphIndex, GlyphForm form)
     const FT_GlyphSlot slot = _face->glyph;
     if (!hasOwnStyle)
         synthesizeStyle();
-    if (!isRenderableSize(*slot) || (form != GlyphForm::Outline && FT_Render_Glyph(slot, target.mode) != 0))
+    if (!isRenderableSize(*slot) || (isRendered && FT_Render_Glyph(slot, target.mode) != 0))
         return false;
-    if (form != GlyphForm::FittedBitmap && _scaleNum < _scaleDen)
+    if (!isFitted && _scaleNum < _scaleDen)
         scaleGlyphSlot(slot, _scaleNum, _scaleDen, form == GlyphForm::Outline);
     return true;
 }
@@ -434,6 +436,19 @@ GlyphPixels LVFreeTypeFace::loadedBitmap() const
         pixels.width /= 3;
     if (pixels.kind == GlyphBitmapKind::RgbRows)
         pixels.height /= 3;
+    return pixels;
+}
+
+GlyphPixels LVFreeTypeFace::loadedBitmapSize() const
+{
+    GlyphPixels pixels = loadedBitmap();
+    if (_face->glyph->format == FT_GLYPH_FORMAT_OUTLINE) {
+        FT_BBox box;
+        FT_Outline_Get_CBox(&_face->glyph->outline, &box);
+        const auto pixelsBetween = [](FT_Pos first, FT_Pos last) { return int(((last + 63) >> 6) - (first >> 6)); };
+        pixels.width = pixelsBetween(box.xMin, box.xMax);
+        pixels.height = pixelsBetween(box.yMin, box.yMax);
+    }
     return pixels;
 }
 

@@ -433,8 +433,10 @@ void LVFreeTypeFace::drawGlyphFitted(LVDrawBuf& buffer, uint32_t glyphIndex, int
     const bool isScalable = FT_IS_SCALABLE(_face); // the sizes of others might not find back to this font's
     if (isScalable)
         FT_Set_Pixel_Sizes(_face, sizeFor(inkWidth, metrics.width), sizeFor(inkHeight, metrics.height));
-    if (loadGlyph(glyphIndex, GlyphForm::FittedBitmap)) {
-        const GlyphPixels bitmap = loadedBitmap();
+    // In a formula each element measures the operators inside it again, which may be as high as a page.
+    const bool isMeasured = buffer.onlyMeasures() && !_monochrome;
+    if (loadGlyph(glyphIndex, isMeasured ? GlyphForm::FittedOutline : GlyphForm::FittedBitmap)) {
+        const GlyphPixels bitmap = isMeasured ? loadedBitmapSize() : loadedBitmap();
         buffer.blendGlyph(x + left + std::max(inkWidth - bitmap.width, 0) / 2,
                           y + margin + std::max(inkHeight - bitmap.height, 0) / 2, bitmap, color);
     }

@@ -122,6 +122,40 @@ bool planRunIn(ChildEdits& edits, int heading, int paragraph)
     return needsBox;
 }
 
+// -- a paragraph as long as a book ------------------------------------------------------------------------------------
+
+constexpr size_t kPieceLength = 64 * 1024;
+
+size_t lengthInLines(const ldomNode* node)
+{
+    if (node->isText() || node->nameId() == ElementId::pseudoElem)
+        return size_t((node->isText() ? node->textContent() : node->getContentPropertyText()).length());
+    size_t length = 0;
+    for (int i = 0; const ldomNode* child = node->childAt(i); ++i)
+        length += lengthInLines(child);
+    return length;
+}
+
+bool endsLine(const ldomNode* node)
+{
+    if (!node->isText())
+        return node->nameId() == ElementId::br;
+    return node->parentNode()->style()->whiteSpace >= WhiteSpace::PreLine && node->textContent().view().ends_with('\n');
+}
+
+// The last child of the piece that begins with `first`.
+int endOfPiece(const ldomNode* parent, int first, int last)
+{
+    size_t length = 0;
+    for (int i = first; i < last; ++i) {
+        const ldomNode* child = parent->childAt(i);
+        length += lengthInLines(child);
+        if (length >= 2 * kPieceLength || (length >= kPieceLength && endsLine(child)))
+            return i;
+    }
+    return last;
+}
+
 // -- blocks inside inline elements ------------------------------------------------------------------------------------
 
 bool isEmbeddedBlock(const ldomNode* child)
@@ -187,6 +221,26 @@ bool boxInlineRuns(ldomNode* element)
     }
     applyAutoboxes(edits);
     return isAllBoxed;
+}
+
+void boxInPieces(ldomNode* element)
+{
+    const bool withFloats = hasFlag(element, BRF_FLOATS_AS_BLOCKS);
+    ChildEdits edits(element);
+    const int count = element->childCount();
+    for (int first = 0; first < count; ++first) {
+        int end = first;
+        while (end < count && isPartOfRun(element->childAt(end), withFloats))
+            ++end;
+        for (int last; first < end; first = last + 1) {
+            last = endOfPiece(element, first, end - 1);
+            if (last < end - 1)
+                edits.wrap(first, last, ElementId::autoBoxing); // with its blanks: places count the texts
+            else
+                planAutobox(edits, first, last, withFloats);
+        }
+    }
+    applyAutoboxes(edits);
 }
 
 void chooseMethodOfBlock(ldomNode* element)

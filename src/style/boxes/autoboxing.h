@@ -13,3 +13,6 @@ void chooseMethodOfInline(ldomNode* element);
 void makeSubtreeInline(ldomNode* element);
 // Boxes all inline content of the element. False when a run-in heading and its paragraph are all of it, and stay.
 bool boxInlineRuns(ldomNode* element);
+// Boxes it in pieces, so that each is laid out for itself: for an element with more text between two blocks than a
+// paragraph should have. Where it can, a piece ends with a line.
+void boxInPieces(ldomNode* element);

@@ -5,7 +5,7 @@
 void ChildEdits::remove(int first, int last)
 {
     for (int i = first; i <= last; ++i) {
-        fateOf(i).isRemoved = true;
+        fateOf(i) = kRemoved;
         ++_childrenLost;
     }
 }
@@ -15,8 +15,10 @@ ldomNode* ChildEdits::wrap(int first, int last, uint16_t nameId)
     ldomNode* box = _parent->document()->allocElement(_parent, NamespaceId::none, nameId);
     --_childrenLost;
     for (int i = first; i <= last; ++i) {
-        fateOf(i).box = box;
-        _childrenLost += !fateOf(i).isRemoved;
+        if (Fate& fate = fateOf(i); fate != kRemoved) {
+            fate = box->nodeIndex();
+            ++_childrenLost;
+        }
     }
     return box;
 }
@@ -48,15 +50,16 @@ std::vector<ldomNode*> ChildEdits::apply()
     std::vector<ldomNode*> removed;
     std::vector<ldomNode*> boxes;
     for (int i = 0; ldomNode* child = _parent->childAt(i); ++i) {
-        const auto [box, isRemoved] = _fates[size_t(i)];
-        if (isRemoved) {
+        const Fate fate = _fates[size_t(i)];
+        if (fate == kRemoved) {
             removed.push_back(child);
-        } else if (!box) {
+        } else if (fate == 0) {
             kept.push_back(child->nodeIndex());
         } else {
+            ldomNode* box = _parent->document()->nodeByIndex(fate);
             if (boxes.empty() || boxes.back() != box) {
                 boxes.push_back(box);
-                kept.push_back(box->nodeIndex());
+                kept.push_back(fate);
             }
             box->appendChildIndex(child->nodeIndex());
             child->setParentNode(box);

@@ -26,14 +26,13 @@ public:
     std::vector<ldomNode*> apply();
 
 private:
-    struct Fate {
-        ldomNode* box = nullptr;
-        bool isRemoved = false;
-    };
+    // What becomes of a child: 0 when it stays, kRemoved, or the index of its new box.
+    using Fate = uint32_t;
+    static constexpr Fate kRemoved = UINT32_MAX;
 
     Fate& fateOf(int position);
 
     ldomNode* _parent;
-    std::vector<Fate> _fates; // of each child; empty while nothing changes
+    std::vector<Fate> _fates; // of each child, which may be millions; empty while nothing changes
     int _childrenLost = 0;
 };

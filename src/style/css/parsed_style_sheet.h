@@ -8,8 +8,7 @@
 
 #include "core/text/string_classes.h"
 #include "style/css/css_conditions.h"
-
-class StyleRuleSet;
+#include "style/css/style_rule_set.h"
 
 struct ParsedStyleSheet {
     std::vector<String32> imports; // paths in the book's container
@@ -31,13 +30,17 @@ public:
 
     void keep(const String32& path, const CssEnvironment& environment, const ParsedStyleSheet& sheet)
     {
-        if (_files.size() == kMaxFiles)
-            _files.erase(_files.begin());
         _files.push_back({path, environment, sheet});
+        _selectorCount += sheet.rules->size();
+        while (_files.size() > 1 && (_selectorCount > kMaxSelectors || _files.size() > kMaxFiles)) {
+            _selectorCount -= _files.front().sheet.rules->size();
+            _files.erase(_files.begin());
+        }
     }
 
 private:
-    static constexpr size_t kMaxFiles = 16;
+    static constexpr size_t kMaxFiles = 1024;
+    static constexpr size_t kMaxSelectors = 1 << 15; // in all files together, unless the last has more
 
     struct File {
         String32 path;
@@ -45,5 +48,6 @@ private:
         ParsedStyleSheet sheet;
     };
 
-    std::vector<File> _files; // the one used last comes last
+    std::vector<File> _files;  // the one used last comes last
+    size_t _selectorCount = 0; // in all of them
 };

@@ -1,4 +1,4 @@
-#include "dom/tree/node.h"
+#include "dom/document.h"
 #include "style/css/css_scan.h"
 #include "style/css/selector_cache.h"
 #include "style/css/selector_memory.h"
@@ -209,7 +209,8 @@ bool StyleSelectorRule::check(const ldomNode& element) const
     if (type == Type::pseudoClass)
         return matchesPseudoClass(*this, element);
 
-    String32 attribute = element.attributeValue(attributeId);
+    const uint32_t valueId = element.attributeValueId(NamespaceId::any, attributeId);
+    String32 attribute = element.document()->attributeValueOf(valueId, kMaxComparedBytes);
     if (ignoreCase)
         attribute.toLowerCase();
     return matchesValue(type, attribute.view(), value.view()) &&
@@ -380,6 +381,7 @@ StyleSelector::Match StyleSelector::matchAncestors(size_t ruleIndex, const ldomN
         if (found || match == Match::notAmongAncestors)
             break;
     }
+    searches.noteSearch(steps);
     if (steps >= kStepsWorthRemembering)
         searches.remember({parent->nodeIndex(), search, visibleBox}, {.sibling = 0, .found = found});
     return found ? Match::found : Match::notAmongAncestors;
@@ -408,6 +410,7 @@ StyleSelector::Match StyleSelector::matchSiblings(size_t ruleIndex, const ldomNo
             break;
         }
     }
+    searches.noteSearch(steps);
     if (steps >= kStepsWorthRemembering || (known && steps > 0))
         searches.remember(key, {.sibling = element.nodeIndex(), .found = match == Match::found});
     return match == Match::notHere ? Match::notAmongSiblings : match;

@@ -60,6 +60,8 @@ public:
     std::optional<Answer> find(const Key& key) const;
     void remember(const Key& key, Answer answer);
     void forget() { _answers.clear(); }
+    void noteSearch(int steps) { _stepCount += uint64_t(steps) + 1; }
+    uint64_t stepCount() const { return _stepCount; } // of all searches so far
 
 private:
     struct Hash {
@@ -67,6 +69,7 @@ private:
     };
 
     std::unordered_map<Key, Answer, Hash> _answers;
+    uint64_t _stepCount = 0;
 };
 
 struct SelectorMemory {

@@ -78,11 +78,12 @@ void skipAtRule(const Char8*& cursor)
     }
 }
 
-StyleRuleSet::StyleRuleSet(const Char8* text, ldomDocument& document, bool importanceLevel, const String32& codeBase)
+StyleRuleSet::StyleRuleSet(const Char8* text, ldomDocument& document, bool importanceLevel, const String32& codeBase,
+                           size_t maxSelectors)
 {
-    while (skipToNextRule(text)) {
+    while (_selectors.size() < maxSelectors && skipToNextRule(text)) {
         const size_t countBefore = _selectors.size();
-        if (!parseRule(text, document, importanceLevel, codeBase)) {
+        if (!parseRule(text, document, importanceLevel, codeBase, maxSelectors)) {
             _selectors.resize(countBefore);
             skipBrokenRule(text);
         }
@@ -92,7 +93,7 @@ StyleRuleSet::StyleRuleSet(const Char8* text, ldomDocument& document, bool impor
 }
 
 bool StyleRuleSet::parseRule(const Char8*& cursor, ldomDocument& document, bool importanceLevel,
-                             const String32& codeBase)
+                             const String32& codeBase, size_t maxSelectors)
 {
     const size_t first = _selectors.size();
     do {
@@ -102,7 +103,7 @@ bool StyleRuleSet::parseRule(const Char8*& cursor, ldomDocument& document, bool 
         if (selector.matchesNothing())
             _selectors.pop_back();
         skipSpacesAndComments(cursor);
-    } while (matchChar(',', cursor));
+    } while (_selectors.size() < maxSelectors && matchChar(',', cursor));
 
     const LVRef<StyleDeclaration> declaration(new StyleDeclaration);
     if (!declaration->parseText(cursor, int(document.requestedDomVersion()), importanceLevel, &document, codeBase))

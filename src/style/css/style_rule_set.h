@@ -10,6 +10,8 @@
 
 class StyleRuleSet {
 public:
+    static constexpr size_t kMaxSelectors = 1 << 17; // those of a book number a few thousand
+
     struct Entry {
         SelectorKey key;
         uint32_t order; // of the selector in the text
@@ -17,8 +19,9 @@ public:
         auto operator<=>(const Entry&) const = default;
     };
 
-    // Rules that make no sense, and all at-rules, are left out.
-    StyleRuleSet(const Char8* text, ldomDocument& document, bool importanceLevel, const String32& codeBase);
+    // Rules that make no sense, all at-rules and what goes beyond that number are left out.
+    StyleRuleSet(const Char8* text, ldomDocument& document, bool importanceLevel, const String32& codeBase,
+                 size_t maxSelectors = kMaxSelectors);
 
     size_t size() const { return _selectors.size(); }
     const StyleSelector& operator[](size_t order) const { return _selectors[order]; }
@@ -29,7 +32,8 @@ public:
     uint32_t hash() const { return _hash; }
 
 private:
-    bool parseRule(const Char8*& cursor, ldomDocument& document, bool importanceLevel, const String32& codeBase);
+    bool parseRule(const Char8*& cursor, ldomDocument& document, bool importanceLevel, const String32& codeBase,
+                   size_t maxSelectors);
     void buildIndex();
 
     std::vector<StyleSelector> _selectors;

@@ -61,6 +61,9 @@ struct StyleSelectorRule {
         pseudoClass,
     };
 
+    // A picture within the page, or a text as long as a chapter, is not read to its end for each rule.
+    static constexpr size_t kMaxComparedBytes = 1024;
+
     Type type = Type::parent;
     PseudoClass pseudoClass = PseudoClass::root;
     bool ignoreCase = false; // `value` is in lower case

@@ -70,6 +70,14 @@ void DocStyleSheet::addRules(std::shared_ptr<const StyleRuleSet> rules)
     noteChangedRules();
 }
 
+size_t DocStyleSheet::room() const
+{
+    size_t room = StyleRuleSet::kMaxSelectors;
+    for (const std::shared_ptr<const StyleRuleSet>& rules : _ruleSets)
+        room -= std::min(room, rules->size());
+    return room;
+}
+
 void DocStyleSheet::noteChangedRules()
 {
     _recentCandidates.clear();
@@ -167,26 +175,30 @@ void DocStyleSheet::findMatchingRules(ElementSurroundings& surroundings, std::ve
                 tryRule(needs, rule);
         }
     } else {
+        const uint64_t stepsBefore = _memory->searches.stepCount();
         visitSelectors(surroundings, tryRule);
         std::ranges::sort(matches, {}, &MatchedRule::orderKey);
-        noteMatchingCost(element, checkCount, readCount);
+        noteMatchingCost(element, checkCount, readCount, _memory->searches.stepCount() - stepsBefore);
     }
 }
 
 // A check reads the attributes that it asks for anew.
-void DocStyleSheet::noteMatchingCost(const ldomNode& element, uint64_t checkCount, uint64_t readCount) const
+void DocStyleSheet::noteMatchingCost(const ldomNode& element, uint64_t checkCount, uint64_t readCount,
+                                     uint64_t stepCount) const
 {
     constexpr size_t kFiledPerUnit = 4;
     constexpr int kUnitsOfCheck = 2;
+    constexpr int kUnitsOfStep = 16;
     constexpr int kCharsPerUnit = 8;
     const size_t filedCount = countUnderKeys();
     if (filedCount <= kMaxSelectorsOfList)
         return;
     int attributeLength = 0;
     for (const ldomAttributeEntry& attribute : element.attributeEntries())
-        attributeLength += element.attributeValue(attribute.nameId).length();
-    _matchingCost +=
-        filedCount / kFiledPerUnit + checkCount * kUnitsOfCheck + readCount * uint64_t(attributeLength / kCharsPerUnit);
+        attributeLength +=
+            std::min(element.attributeValue(attribute.nameId).length(), int(StyleSelectorRule::kMaxComparedBytes));
+    _cost += filedCount / kFiledPerUnit + checkCount * kUnitsOfCheck + stepCount * kUnitsOfStep +
+             readCount * uint64_t(attributeLength / kCharsPerUnit);
 }
 
 // Sets _keys.

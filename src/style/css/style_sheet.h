@@ -51,11 +51,14 @@ public:
     void findMatchingRules(ldomNode* element, std::vector<MatchedRule>& matches) const;            // replaces `matches`
     void findMatchingRules(ElementSurroundings& element, std::vector<MatchedRule>& matches) const; // for several sheets
     void forgetTree(); // before elements are styled that may have changed since
-    // The work since the last call on elements that very many selectors were tried on; a unit is a few nanoseconds.
-    uint64_t takeMatchingCost() const { return std::exchange(_matchingCost, 0); }
+    // The work since the last call on the book's texts, and on elements that very many selectors were tried on; a unit
+    // is a few nanoseconds.
+    uint64_t takeCost() const { return std::exchange(_cost, 0); }
+    void noteParsedText(size_t length) { _cost += 2 * length; }
     static void applyRules(const std::vector<MatchedRule>& matches, ldomNode* element, StyleRecord& style);
 
     bool isEmpty() const { return _ruleSets.empty(); }
+    size_t room() const; // how many selectors the book may still add
     uint32_t contentHash() const;
     ldomDocument* document() const { return _document; }
     ParsedStyleSheetFiles& parsedFiles(); // the book's files that were read lately
@@ -68,7 +71,7 @@ private:
     void noteChangedRules();
     void collectKeys(const ldomNode& element) const;
     size_t countUnderKeys() const; // selectors
-    void noteMatchingCost(const ldomNode& element, uint64_t checkCount, uint64_t readCount) const;
+    void noteMatchingCost(const ldomNode& element, uint64_t checkCount, uint64_t readCount, uint64_t stepCount) const;
     const Candidates* candidatesFor(ElementSurroundings& surroundings) const;
     void collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const;
     template <class Visitor>
@@ -83,5 +86,5 @@ private:
     mutable std::vector<uint32_t> _keys;               // of the element being matched; kept for its memory
     mutable std::vector<Candidates> _recentCandidates; // by a hash of their keys; empty after a change of the rules
     mutable size_t _recentSelectorCount = 0;           // in all of them
-    mutable uint64_t _matchingCost = 0;
+    mutable uint64_t _cost = 0;
 };

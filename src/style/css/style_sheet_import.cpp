@@ -68,20 +68,21 @@ void addNewFonts(const String8& text, const String32& codeBase, ldomDocument& do
     document.styleFontMap().clear(); // other fonts may have stood in for these
 }
 
-ParsedStyleSheet parseBookSheet(const String32& text, const String32& codeBase, ldomDocument& document)
+ParsedStyleSheet parseBookSheet(const String32& text, const String32& codeBase, ldomDocument& document, size_t room)
 {
     const String8 utf8 = string32ToUtf8(text);
+    document.styleSheet().noteParsedText(size_t(utf8.length()));
     addNewFonts(utf8, codeBase, document);
     const Char8* cursor = utf8.data();
     ParsedStyleSheet sheet;
     for (String32 address; parseLeadingImport(cursor, address);)
         sheet.imports.push_back(LVJoinRelativePath(codeBase, address));
-    sheet.rules = std::make_shared<StyleRuleSet>(cursor, document, false, codeBase);
+    sheet.rules = std::make_shared<StyleRuleSet>(cursor, document, false, codeBase, room);
     return sheet;
 }
 
 // Nothing for a file that is missing or empty.
-std::optional<ParsedStyleSheet> loadBookSheet(const String32& path, ldomDocument& document)
+std::optional<ParsedStyleSheet> loadBookSheet(const String32& path, ldomDocument& document, size_t room)
 {
     ParsedStyleSheetFiles& parsedFiles = document.styleSheet().parsedFiles();
     const CssEnvironment environment = CssEnvironment::of(document);
@@ -96,8 +97,9 @@ std::optional<ParsedStyleSheet> loadBookSheet(const String32& path, ldomDocument
         return std::nullopt;
     String32 codeBase = path;
     LVPathPopLastSegment(codeBase);
-    const ParsedStyleSheet sheet = parseBookSheet(text, codeBase, document);
-    parsedFiles.keep(path, environment, sheet);
+    const ParsedStyleSheet sheet = parseBookSheet(text, codeBase, document, room);
+    if (sheet.rules->size() < room) // else the next part of the book may have more for it
+        parsedFiles.keep(path, environment, sheet);
     return sheet;
 }
 
@@ -143,11 +145,16 @@ bool readStyleSheetFile(const String32& path, String8& text)
     return !text.isEmpty();
 }
 
+StyleSheetImportContext::StyleSheetImportContext(ldomDocument* document)
+    : _document(document), _room(document->styleSheet().room())
+{
+}
+
 bool StyleSheetImportContext::importFile(const String32& path)
 {
-    if (path.isEmpty() || !_document->container())
+    if (path.isEmpty() || !_document->container() || _room == 0)
         return false;
-    const std::optional<ParsedStyleSheet> sheet = loadBookSheet(path, *_document);
+    const std::optional<ParsedStyleSheet> sheet = loadBookSheet(path, *_document, _room);
     if (!sheet)
         return false;
 
@@ -159,11 +166,12 @@ bool StyleSheetImportContext::importFile(const String32& path)
 
 bool StyleSheetImportContext::parseWithImports(const String32& codeBase, const String32& text)
 {
-    return !text.isEmpty() && addWithImports(parseBookSheet(text, codeBase, *_document));
+    return !text.isEmpty() && _room > 0 && addWithImports(parseBookSheet(text, codeBase, *_document, _room));
 }
 
 bool StyleSheetImportContext::addWithImports(const ParsedStyleSheet& sheet)
 {
+    _room -= std::min(_room, sheet.rules->size());
     ++_depth;
     for (const String32& path : sheet.imports) {
         if (_depth > kMaxImportDepth || _importCount >= kMaxImportsPerLoad)

@@ -19,7 +19,7 @@ bool readStyleSheetFile(const String32& path, String8& text);
 // Both functions are true when the stylesheet holds any rule afterwards.
 class StyleSheetImportContext {
 public:
-    explicit StyleSheetImportContext(ldomDocument* document) : _document(document) {}
+    explicit StyleSheetImportContext(ldomDocument* document);
 
     bool importFile(const String32& path); // in the document's container; false when it is missing or empty
     bool parseWithImports(const String32& codeBase, const String32& text); // false for an empty text
@@ -31,4 +31,5 @@ private:
     std::vector<String32> _chain; // the files being imported right now
     int _depth = 0;
     int _importCount = 0;
+    size_t _room; // for selectors; those of a file count from its parsing on
 };

@@ -84,6 +84,72 @@ TEST(StyledBuilding, EndsABookWhoseStylesTakeTooLong)
     EXPECT_EQ(textWith(200, "<p title='" + std::string(100'000, 'x') + "'>x</p>", 1'500'000), "x");
 }
 
+TEST(StyledBuilding, TheCellsOfOneHugeTableCostMoreThanThoseOfMany)
+{
+    std::string row = "<tr>";
+    for (int i = 0; i < 300; ++i)
+        row += "<td/>";
+    row += "</tr>";
+    for (const bool isOneTable : {true, false}) {
+        std::string tables = "<body><table>";
+        for (int i = 0; i < 1000; ++i)
+            tables.append(i == 500 && !isOneTable ? "</table><table>" : "").append(row);
+        const StyledDocument book("<hr/>");
+        ldomDocumentWriter writer(&book.document());
+        writer.budget().take(BookBudget::kBytes - 20'000'000);
+        LVXMLParser(streamOf(tables + "</table></body>"), &writer, true, false).parseDocument();
+        EXPECT_EQ(writer.hasEnded(), isOneTable);
+    }
+}
+
+TEST(StyledBuilding, GeneratedTextCountsAsText)
+{
+    const StyledDocument book("<hr/>", "i::before, b::after { content: '" + std::string(1000, 'x') + "' }");
+    {
+        ldomDocumentWriter writer(&book.document());
+        writer.budget().take(BookBudget::kBytes - 24'500);
+        LVXMLParser(streamOf("<body><p>a<i/>b<b/>c<i/>d<b/>e<i/>f<b/>g<i/>h</p></body>"), &writer, true, false)
+            .parseDocument();
+    }
+    EXPECT_EQ(utf8(book->rootElement()->textContent()), "abcdefgThis book is too large: the rest is left out");
+}
+
+TEST(StyledBuilding, AParagraphAsLongAsABookIsLaidOutInPieces)
+{
+    std::string lines;
+    for (int i = 0; i < 13'000; ++i)
+        lines.append(99, 'x').append("<br/>");
+    const std::pair<std::string, const char*> cases[] = {
+        {"<div id='a'>" + lines + "</div>", "/div/text()[12999].5"},
+        {"<div id='a'>" + lines + "<p>y</p>" + lines + "</div>", "/div/text()[25999].5"},
+        {"<div><i id='a'>" + lines + "</i></div>", "/div/i/text()[12999].5"},
+    };
+    for (const auto& [markup, place] : cases) {
+        SCOPED_TRACE(place);
+        StyledDocument book("<body>" + markup + "</body>", "", {.isXml = true});
+        for (const bool isRestyled : {false, true}) {
+            if (isRestyled)
+                book.restyle();
+            const ldomNode* element = book.byId("a");
+            EXPECT_EQ(element->renderMethod(), RenderMethod::block);
+            EXPECT_GE(element->childCount(), 10);
+            for (int i = 0; const ldomNode* piece = element->childAt(i); ++i) {
+                EXPECT_EQ(piece->renderMethod(), RenderMethod::final);
+                EXPECT_LT(piece->textContent().length(), 100'000);
+                EXPECT_TRUE(piece->nameId() == ElementId::p || piece->lastChildNode()->nameId() == ElementId::br);
+            }
+            EXPECT_TRUE(book->positionFromString(String32(U"/body") + text32(place)).isSet());
+        }
+    }
+
+    // A caption is one piece whatever it holds, so an endless one ends the book.
+    StyledDocument captioned("<hr/>", "p { display: table-caption }");
+    ldomDocumentWriter writer(&captioned.document());
+    LVXMLParser(streamOf("<body><p>" + std::string(10'000'000, 'x') + "</p></body>"), &writer, true, false)
+        .parseDocument();
+    EXPECT_TRUE(writer.hasEnded());
+}
+
 TEST(StyledBuilding, GeneratedContentStandsAtBothEnds)
 {
     const StyledDocument book("<p id='a'>one<b>two</b></p>", "p::before { content: '(' } p::after { content: ')' }");

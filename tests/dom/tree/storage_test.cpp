@@ -254,7 +254,7 @@ TEST_F(DomStorage, RefusesAChunkListThatCannotBeTrue)
     EXPECT_TRUE(loads(0, 0));
     EXPECT_TRUE(loads(3, 3));
     EXPECT_FALSE(loads(3, 2));
-    EXPECT_FALSE(loads(10001, 10001));
+    EXPECT_FALSE(loads(65536, 65536)); // an address has 16 bits for the chunk
 }
 
 TEST_F(DomStorage, BoxesAndStyleSlotsAreZeroUntilWrittenAndSurviveSwapping)

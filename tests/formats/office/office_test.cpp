@@ -3,6 +3,7 @@
 
 #include "bench/support/book_viewer.h"
 #include "dom/document.h"
+#include "formats/fiction_book_builder.h"
 #include "support/texts.h"
 #include "support/zip_writer.h"
 
@@ -457,4 +458,29 @@ TEST_F(Office, TablesNestedWithoutEndKeepTheirText)
     for (int i = 0; i < 3000; ++i)
         tables += "<w:tbl><w:tr><w:tc>";
     EXPECT_NE(import(docx(tables + paragraph(run("deep"))), DocFormatDocx).find("deep"), std::string::npos);
+}
+
+// Notes are held back to the end of the book, paragraphs only until the next one.
+TEST(FictionBookBuilder, ADocumentIsCutOnlyWhereTooMuchIsHeldBack)
+{
+    struct Counter : LVXMLParserCallback {
+        void OnTextData(const Char32*, int length, uint32_t) override { count += uint64_t(length); }
+        uint64_t count = 0;
+    };
+    const std::u32string text(1'000'000, 'x');
+    for (const bool isNote : {false, true}) {
+        Counter counter;
+        FictionBookBuilder builder(counter);
+        builder.addNoteReference(U"n");
+        for (int i = 0; i < 80; ++i) {
+            if (isNote)
+                builder.beginNote(U"n");
+            builder.addText(text, 0);
+            builder.endParagraph({});
+            if (isNote)
+                builder.endNote();
+        }
+        builder.finish();
+        EXPECT_EQ(counter.count >= 80 * text.size(), !isNote);
+    }
 }

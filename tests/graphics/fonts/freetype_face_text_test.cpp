@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "graphics/ink_measurement_draw_buf.h"
 #include "support/fake_font_manager.h"
 #include "support/gray_pictures.h"
 
@@ -38,6 +39,13 @@ int widthOf(LVFont& font, std::u32string_view text, const TextMeasuring& options
 {
     return measure(font, text, 32767, options).ends.back();
 }
+
+// Has all glyphs rendered, and measures those.
+class InkOfRendered : public LVInkMeasurementDrawBuf {
+public:
+    InkOfRendered() : LVInkMeasurementDrawBuf(false, false) {}
+    bool onlyMeasures() const override { return false; }
+};
 
 // A white page with the text at 20, 10.
 class Page : public LVGrayDrawBuf {
@@ -408,6 +416,14 @@ TEST(FreeTypeFaceText, StretchesGlyphsIntoTheirBox)
         EXPECT_LE(ink.bottom, 56);
         EXPECT_GE(ink.height(), 38) << std::hex << unsigned(code);
         EXPECT_GE(ink.width(), 15) << std::hex << unsigned(code);
+
+        const auto inkIn = [&](LVInkMeasurementDrawBuf&& buffer) {
+            serif->drawText(buffer, 20, 10, &code, 1, '?', fitted);
+            Rect box;
+            EXPECT_TRUE(buffer.getInkArea(box));
+            return box;
+        };
+        EXPECT_EQ(inkIn(LVInkMeasurementDrawBuf(false, false)), inkIn(InkOfRendered())) << std::hex << unsigned(code);
     }
 
     // A bar that is thinner than a pixel, and a box that no memory holds.

@@ -324,6 +324,38 @@ TEST_F(StyleSheetImportTest, ImportsDoNotMultiplyWithoutEnd)
     EXPECT_LT(matchCount(), 1000u);
 }
 
+TEST_F(StyleSheetImportTest, TheFilesOfABookAreLimitedTogether)
+{
+    std::string css;
+    for (int i = 0; i < 50'000; ++i)
+        css += ".c {width: 1px}";
+    write({{"a.css", "@import 'b.css'; @import 'c.css'; p.a.b {width: 2px}"}, {"b.css", css}, {"c.css", css}});
+    EXPECT_TRUE(import(U"a.css"));
+    EXPECT_EQ(width(), 2);
+    EXPECT_GT(sheet().room(), 0u);
+    import(U"b.css");
+    import(U"a.css");
+    EXPECT_EQ(sheet().room(), 0u);
+}
+
+TEST_F(StyleSheetImportTest, ManyFilesAreParsedOnce)
+{
+    std::string imports;
+    for (int i = 0; i < 40; ++i) {
+        const std::string name = std::to_string(i) + ".css";
+        write({{name.c_str(), "p {width: 1px}"}});
+        imports += "@import '" + name + "';";
+    }
+    const auto importAll = [&] {
+        StyleSheetImportContext(document.get()).parseWithImports(U"", text32(imports));
+        return matchCount();
+    };
+    EXPECT_EQ(importAll(), 40u);
+    for (int i = 0; i < 40; ++i)
+        std::filesystem::remove(folder.file(std::to_string(i) + ".css"));
+    EXPECT_EQ(importAll(), 80u);
+}
+
 TEST_F(StyleSheetImportTest, AFileIsParsedAgainOnlyForOtherSettings)
 {
     write({{"a.css", "p:last-child {width: 1px; -zr-only-if: legacy; width: 2px}"}});
