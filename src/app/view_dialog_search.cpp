@@ -57,10 +57,15 @@ std::vector<ldomWordRef> findHits(LVDocView& view, const String32& pattern, int 
 
     // The document searches to the end of a paragraph, which may lie on another page.
     std::vector<ldomWordRef> hits;
-    std::ranges::copy_if(found, std::back_inserter(hits), [&](const ldomWordRef& hit) {
-        const int y = startOf(hit).screenPoint().y;
-        return y >= rows.top && y < rows.bottom;
-    });
+    bool isOnRows = false;
+    for (const ldomWordRef& word : found) {
+        if (!word.continuesHit) {
+            const int y = startOf(word).screenPoint().y;
+            isOnRows = y >= rows.top && y < rows.bottom;
+        }
+        if (isOnRows)
+            hits.push_back(word);
+    }
     return hits;
 }
 

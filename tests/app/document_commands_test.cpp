@@ -209,7 +209,7 @@ TEST_F(DocumentSearch, FindsEachWordOfALongParagraphOnItsOwnPageInBothDirections
 {
     std::string text;
     for (int i = 0; i < 900; ++i)
-        text += "w" + std::to_string(i) + "x ";
+        text += "w<emphasis>" + std::to_string(i) + "</emphasis>x ";
     openBook("long.fb2", wrapTextAsFb2(("<p>" + text + "</p>").c_str()).data());
     ASSERT_GT(view().totalPages(), 2);
     for (int i = 0; i < 900; i += 7) {
@@ -222,6 +222,12 @@ TEST_F(DocumentSearch, FindsEachWordOfALongParagraphOnItsOwnPageInBothDirections
             EXPECT_EQ(window->findPagesText(word, -1, direction), -1) << i;
         }
     }
+
+    view().jumpToPage(1);
+    const int first = std::stoi(utf8(view().rangesOnScreen()[0].collectText()).substr(1));
+    const String32 acrossPages = text32("w" + std::to_string(first - 1) + "x w" + std::to_string(first) + "x");
+    EXPECT_EQ(window->findPagesText(acrossPages, -1, 1), 0);
+    EXPECT_EQ(window->findPagesText(acrossPages, 1, 1), -1);
 }
 
 TEST_F(DocumentSearch, AWordOnEveryPageIsFoundOnEveryPage)

@@ -117,7 +117,7 @@ bool ldomHighlightSpan::clipToRect(const Rect& line, Rect& covered) const
         covered.left = start.x;
     if (end.y < line.bottom)
         covered.right = end.x;
-    return covered.left <= line.right && covered.right >= line.left;
+    return covered.left < line.right && covered.right > line.left; // a drop cap's mark touches the line beside it
 }
 
 Point ldomHighlightSpan::centerPoint() const

@@ -11,6 +11,7 @@ struct ldomWordRef {
     ldomNode* node = nullptr;
     int start = 0;
     int end = 0;
+    bool continuesHit = false; // a search hit has a word for each text node that it runs through
 
     ldomXRange range() const { return {{node, start}, {node, end}, ldomXRange::kPlainMark}; }
     String32 text() const; // without soft hyphens

@@ -1,6 +1,7 @@
-// Finding a pattern in the visible text. A hit lies within one text node and may have soft hyphens inside.
+// Finding a pattern in the visible text. A hit runs through the text nodes of its paragraph, as markup and comments
+// part them, and may have soft hyphens inside.
 #include <array>
-#include <optional>
+#include <vector>
 
 #include "core/log.h"
 #include "core/text/char_case.h"
@@ -8,6 +9,9 @@
 #include "dom/document.h"
 #include "dom/page/hit_test.h"
 #include "dom/page/range_text.h"
+#include "style/boxes/ruby_boxes.h"
+#include "style/render_method.h"
+#include "style/style_codes.h"
 
 namespace {
 
@@ -30,6 +34,8 @@ Char32 typedForm(Char32 c)
     case U'\u00A0': // blanks that don't break, and a thin one
     case U'\u202F':
     case U'\u2009':
+    case U'\n': // in preformatted text
+    case U'\t':
         return U' ';
     default:
         return c;
@@ -59,6 +65,59 @@ private:
     std::array<uint16_t, 0x2040> _common; // up to the quotation marks and dashes
     bool _isFolding;
 };
+
+// -- from text to text ------------------------------------------------------------------------------------------------
+
+// What isn't shown, or stands beside or above the line: the text goes on behind it.
+bool isReadOver(const ldomNode& element)
+{
+    return element.renderMethod() == RenderMethod::invisible || element.nameId() == ElementId::floatBox ||
+           isRubyAnnotation(&element);
+}
+
+// A drop cap belongs to the text, a box beside it doesn't.
+bool isFloatOfLetters(const ldomNode& element)
+{
+    if (element.nameId() != ElementId::floatBox)
+        return false;
+    const ElementDefaultProps* defaults = element.childAt(0)->elementDefaults();
+    return !defaults || defaults->display == Display::Inline;
+}
+
+// The text of each child goes on in that of the next.
+bool joinsTexts(const ldomNode& element)
+{
+    const RenderMethod method = element.renderMethod();
+    return method == RenderMethod::final || (method == RenderMethod::inlined && !element.isInlineBoxAroundBlock()) ||
+           element.nameId() == ElementId::rubyBox || isFloatOfLetters(element);
+}
+
+bool stepPastNodeInParagraph(ldomXPointerEx& position)
+{
+    while (position.level() > 1 && joinsTexts(*position.node()->parentNode())) {
+        if (position.stepToNextSibling())
+            return true;
+        if (!position.stepToParent() || isRubyAnnotation(position.node()))
+            return false;
+    }
+    return false;
+}
+
+// False when the paragraph, the table cell or the annotation ends. `isNewLine` tells whether a line break was passed.
+bool stepToNextTextInParagraph(ldomXPointerEx& position, bool& isNewLine)
+{
+    isNewLine = false;
+    bool isEntered = false;
+    while ((isEntered && position.stepToFirstChild()) || stepPastNodeInParagraph(position)) {
+        if (position.atTextNode())
+            return true;
+        isEntered = !isReadOver(*position.node());
+        if (isEntered && !joinsTexts(*position.node()))
+            return false;
+        isNewLine |= position.node()->nameId() == ElementId::br;
+    }
+    return false;
+}
 
 bool stepToPrevVisibleTextEnd(ldomXPointerEx& position)
 {
@@ -92,21 +151,19 @@ struct PatternScan {
         while (range.isSorted() && position.atTextNode()) {
             if (isMeasuring() && position.screenPoint().y - firstY > allowedHeight)
                 return;
-            readText(position);
+            readText(position, text);
             for (int start = std::max(position.offset(), 0); start < int(text.size()); ++start) {
-                const std::optional<int> end = matchEnd(start);
-                if (!end)
+                if (!isHitAt(position, start))
                     continue;
                 if (!position.isVisible())
                     break;
-                const ldomWordRef hit{position.node(), start, *end};
                 if (!measureFromStart)
-                    startMeasuringAt(hit, std::greater_equal());
-                else if (awaitsFirstY() && topOf(hit) >= allowedHeight)
+                    startMeasuringAt(hit[0], std::greater_equal());
+                else if (awaitsFirstY() && topOf(hit[0]) >= allowedHeight)
                     return;
-                hits.add(hit);
+                addHit();
             }
-            if (!position.stepToNextText() || hits.count() >= maxCount)
+            if (!position.stepToNextText() || hitCount >= maxCount)
                 return;
         }
     }
@@ -120,41 +177,91 @@ struct PatternScan {
         while (range.isSorted() && position.atTextNode()) {
             if (const int y = isMeasuring() ? position.screenPoint().y : kNoY; y != kNoY && firstY - y > maxHeight)
                 return;
-            readText(position);
-            for (int start = std::min(position.offset(), int(text.size()) - pattern.length()); start >= 0; --start) {
-                if (const std::optional<int> end = matchEnd(start)) {
-                    if (!position.isVisible())
-                        break;
-                    const ldomWordRef hit{position.node(), start, *end};
-                    startMeasuringAt(hit, std::less_equal());
-                    hits.add(hit);
-                }
+            readText(position, text);
+            for (int start = std::min(position.offset(), int(text.size()) - 1); start >= 0; --start) {
+                if (!isHitAt(position, start))
+                    continue;
+                if (!position.isVisible())
+                    break;
+                startMeasuringAt(hit[0], std::less_equal());
+                addHit();
             }
-            if (!stepToPrevTextEnd(position) || hits.count() >= maxCount)
+            if (!stepToPrevTextEnd(position) || hitCount >= maxCount)
                 return;
         }
     }
 
-    void readText(const ldomXPointerBase& position)
+    static void readText(const ldomXPointerBase& position, std::u32string& text)
     {
         const std::string_view bytes = position.node()->textView();
         text.resize(size_t(utf8CharCountN(bytes.data(), int(bytes.size()))));
         decodeUtf8Units(bytes.data(), text.data(), int(text.size()));
     }
 
-    // Where the hit that begins at `start` ends; nothing when there is none.
-    std::optional<int> matchEnd(int start) const
+    // Whether a hit begins at `start` of the text at `position`. Then `hit` has its words, one for each node.
+    bool isHitAt(const ldomXPointerEx& position, int start)
     {
-        if (forms.of(text[size_t(start)]) != pattern[0])
-            return std::nullopt;
-        auto end = size_t(start);
-        for (const Char32 wanted : pattern) {
-            while (end < text.size() && text[end] == kSoftHyphen && wanted != kSoftHyphen)
-                ++end;
-            if (end == text.size() || forms.of(text[end++]) != wanted)
-                return std::nullopt;
+        return forms.of(text[size_t(start)]) == pattern[0] && matchPattern(position, start);
+    }
+
+    bool matchPattern(const ldomXPointerEx& position, int start)
+    {
+        if (pattern[0] == ' ' && start > 0 && isBlank(text[size_t(start) - 1]))
+            return false; // in a run of white space
+        int end = start + 1;
+        int matched = 1;
+        if (!matchText(text, end, matched))
+            return false;
+        hit.assign(1, {position.node(), start, end});
+        return matched == pattern.length() || matchFurtherTexts(position, matched);
+    }
+
+    // Moves both on, until the pattern or the text ends. False when they differ.
+    bool matchText(std::u32string_view where, int& offset, int& matched) const
+    {
+        for (; matched < pattern.length(); ++matched, ++offset) {
+            while (offset < int(where.size()) && isPassedOver(where[size_t(offset)], matched))
+                ++offset;
+            if (offset == int(where.size()))
+                return true;
+            if (forms.of(where[size_t(offset)]) != pattern[matched])
+                return false;
         }
-        return int(end);
+        return true;
+    }
+
+    // Soft hyphens, and what follows the first blank of a run: white space is shown as one, also where markup parts it.
+    bool isPassedOver(Char32 c, int matched) const
+    {
+        return forms.of(c) != pattern[matched] && (c == kSoftHyphen || (pattern[matched - 1] == ' ' && isBlank(c)));
+    }
+
+    bool isBlank(Char32 c) const { return forms.of(c) == ' '; }
+
+    bool matchFurtherTexts(ldomXPointerEx position, int matched)
+    {
+        std::u32string further;
+        while (matched < pattern.length()) {
+            bool isNewLine = false;
+            if (!stepToNextTextInParagraph(position, isNewLine))
+                return false;
+            if (isNewLine && pattern[matched - 1] != ' ' && pattern[matched++] != ' ')
+                return false;
+            readText(position, further);
+            int end = 0;
+            if (!matchText(further, end, matched))
+                return false;
+            if (end > 0)
+                hit.push_back({position.node(), 0, end, true});
+        }
+        return true;
+    }
+
+    void addHit()
+    {
+        ++hitCount;
+        for (const ldomWordRef& word : hit)
+            hits.add(word);
     }
 
     static int topOf(const ldomWordRef& hit) { return ldomXPointerBase(hit.node, hit.start).screenPoint().y; }
@@ -178,7 +285,9 @@ struct PatternScan {
     int maxHeight;
     int measureOnlyFromY;
     int firstY = kNoY;
+    int hitCount = 0;
     std::u32string text{}; // of the node that is being searched
+    std::vector<ldomWordRef> hit{};
 };
 
 // The first position found on the way from one y to another, both included.

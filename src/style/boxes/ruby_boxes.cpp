@@ -26,12 +26,6 @@ bool isBoxFor(const ldomNode* node, const Char32* role)
     return node && node->nameId() == ElementId::rubyBox && node->attributeValue(AttributeId::T) == role;
 }
 
-bool isAnnotation(const ldomNode* node)
-{
-    const uint16_t id = node->nameId();
-    return id == ElementId::rt || id == ElementId::rtc || id == ElementId::rp;
-}
-
 bool isExplicitRow(const ldomNode* node)
 {
     return node->nameId() == ElementId::rbc || node->nameId() == ElementId::rtc;
@@ -76,7 +70,7 @@ std::vector<ldomNode*> boxSegments(ldomNode* ruby)
     for (int i = 0; const ldomNode* child = ruby->childAt(i); ++i) {
         if (child->isWhitespaceText())
             continue;
-        if (isAnnotation(child))
+        if (isRubyAnnotation(child))
             lastAnnotation = i;
         else if (lastAnnotation >= 0)
             endSegment();
@@ -101,9 +95,9 @@ void boxRows(ldomNode* segment)
             hasBaseRow = hasBaseRow || isBaseRow(child);
             continue;
         }
-        const bool isBase = !isBaseDone && !isAnnotation(child);
+        const bool isBase = !isBaseDone && !isRubyAnnotation(child);
         const auto endsRow = [isBase](const ldomNode* next) {
-            return !next || isExplicitRow(next) || (isBase && isAnnotation(next));
+            return !next || isExplicitRow(next) || (isBase && isRubyAnnotation(next));
         };
         int last = first;
         while (!endsRow(segment->childAt(last + 1)))
@@ -181,6 +175,12 @@ bool isBoxedAlready(const ldomNode* ruby)
 }
 
 } // namespace
+
+bool isRubyAnnotation(const ldomNode* node)
+{
+    const uint16_t id = node->nameId();
+    return id == ElementId::rt || id == ElementId::rtc || id == ElementId::rp;
+}
 
 void boxRuby(ldomNode* ruby)
 {

@@ -7,3 +7,5 @@ class ldomNode;
 
 // Boxes the children of an element of display ruby, unless that was done before, and gives the parts their methods.
 void boxRuby(ldomNode* ruby);
+
+bool isRubyAnnotation(const ldomNode* node); // by its name, and so are the parentheses for those who show no ruby

@@ -220,13 +220,19 @@ TEST(HighlightSpan, CoversItsPartOfEachLine)
 {
     const ldomHighlightSpan flow{{40, 100}, {30, 140}, 1};
     const ldomHighlightSpan box{{40, 100}, {90, 130}, 16};
+    const ldomHighlightSpan beside{{600, 100}, {650, 100}, 1};
     const struct {
         ldomHighlightSpan span;
         int lineTop;
         Rect covered; // empty for none
-    } cases[] = {{flow, 80, {}},  {flow, 100, {40, 100, 600, 120}}, {flow, 120, {0, 120, 600, 140}},
-                 {flow, 160, {}}, {flow, 140, {0, 140, 30, 160}},   {box, 120, {40, 120, 90, 130}},
-                 {box, 140, {}}};
+    } cases[] = {{flow, 80, {}},
+                 {flow, 100, {40, 100, 600, 120}},
+                 {flow, 120, {0, 120, 600, 140}},
+                 {flow, 160, {}},
+                 {flow, 140, {0, 140, 30, 160}},
+                 {box, 120, {40, 120, 90, 130}},
+                 {box, 140, {}},
+                 {beside, 100, {}}};
     for (const auto& each : cases) {
         Rect covered;
         const bool touches = each.span.clipToRect({0, each.lineTop, 600, each.lineTop + 20}, covered);

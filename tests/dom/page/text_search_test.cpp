@@ -22,7 +22,7 @@ std::string told(const ldomWordRefList& hits)
     return text;
 }
 
-TEST(TextSearch, FindsAPatternWithinVisibleTextNodes)
+TEST(TextSearch, FindsAPatternInVisibleText)
 {
     const struct {
         const char* html;
@@ -44,7 +44,6 @@ TEST(TextSearch, FindsAPatternWithinVisibleTextNodes)
         {"<p>x&#xAD;a&#xAD;b</p>", "ab", false, kForward, kAll, "0:2-5"},
         {"<p>a&#xAD;b</p>", "ab", false, kBackward, kAll, "0:0-3"},
         {"<p>a&#xAD;</p>", "ab", false, kForward, kAll, ""},
-        {"<p>a<b>b</b></p>", "ab", false, kForward, kAll, ""},
         {"<p style='display: none'>ab</p><p>ab</p>", "ab", false, kForward, kAll, "1:0-2"},
         {"<p>ab</p>", "", false, kForward, kAll, ""},
     };
@@ -56,6 +55,52 @@ TEST(TextSearch, FindsAPatternWithinVisibleTextNodes)
                                .scanForPattern({text32(test.pattern), test.anyCase, test.reverse, test.maxCount}, hits);
         EXPECT_EQ(told(hits), test.hits) << test.html;
         EXPECT_EQ(found, !hits.isEmpty());
+    }
+}
+
+// Hits as their words, with "+" between those of one hit.
+std::string textsOf(const ldomWordRefList& hits)
+{
+    std::string text;
+    for (const ldomWordRef& word : hits)
+        text += (text.empty() ? "" : word.continuesHit ? "+" : ", ") + utf8(word.text());
+    return text;
+}
+
+TEST(TextSearch, AHitRunsThroughTheTextsOfOneParagraph)
+{
+    const struct {
+        const char* html;
+        const char* pattern;
+        const char* hits;
+    } cases[] = {
+        {"<p>Then <abbr>Mr.</abbr> Ray <b>s<i>a</i>id</b></p>", "mr. ray said", "Mr.+ Ray +s+a+id"},
+        {"<p>a<b>b</b>a<b>b</b></p>", "ab", "a+b, a+b"},
+        {"<p>a&#xAD;<b>&#xAD;b</b></p>", "ab", "a+b"},
+        {"<p>one <b> two</b></p>", "one two", "one + two"},
+        {"<p>one<br> two</p>", "one two", "one+ two"},
+        {"<p>one<br>two</p>", "onetwo", ""},
+        {"<pre>one\n  two</pre>", "one two", "one\n  two"},
+        {"<pre>one   two</pre>", " two", "   two"},
+        {"<p><span style='float: left'>M</span>r. Ray</p>", "mr. ray", "M+r. Ray"},
+        {"<p>old <span style='float: left'>12</span>man</p>", "old man", "old +man"},
+        {"<p>old <span style='display: none'>12</span>man</p>", "old man", "old +man"},
+        {"<p>old <span style='display: inline-block'>man</span>!</p>", "old man!", "old +man+!"},
+        {"<p><ruby>漢<rt>かん</rt>字<rt>じ</rt></ruby>だ</p>", "漢字だ", "漢+字+だ"},
+        {"<p><ruby>漢<rt>かん</rt>字<rt>じ</rt></ruby>だ</p>", "かんじ", ""},
+        {"<div><div style='float: left'>a</div>b</div>", "ab", ""},
+        {"<p>a</p><p>b</p>", "ab", ""},
+        {"<ul><li>a<li>b</ul>", "ab", ""},
+        {"<table><tr><td>a<td>b</table>", "ab", ""},
+        {"<p>a<span style='display: inline-table'><span style='display: table-cell'>b</span></span></p>", "ab", ""},
+    };
+    for (const auto& test : cases) {
+        const StyledDocument book(test.html);
+        for (const bool reverse : {kForward, kBackward}) {
+            ldomWordRefList hits;
+            ldomXRange(book.body(), true).scanForPattern({text32(test.pattern), true, reverse, kAll}, hits);
+            EXPECT_EQ(textsOf(hits), test.hits) << test.html;
+        }
     }
 }
 
