@@ -245,7 +245,7 @@ TEST_F(DocumentFiles, NotesThatCannotBeExportedAreToldOnce)
         testing::internal::CaptureStderr();
         EXPECT_TRUE(window->saveHistory());
         const std::string log = testing::internal::GetCapturedStderr();
-        EXPECT_EQ(log.find("Could not export the notes") != log.npos, isTold);
+        EXPECT_EQ(log.find("Could not write the text file of your citations") != log.npos, isTold);
     }
 }
 
