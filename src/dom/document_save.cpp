@@ -155,10 +155,12 @@ void ldomDocument::useCacheFile(std::unique_ptr<CacheFile> file, const String32&
 
 void ldomDocument::closeCacheFile()
 {
-    if (_cacheFile)
+    if (_cacheFile) {
         updateCacheFileUntimed();
-    if (_cacheFile && _cacheFile->isDirty()) // on a full device, whose room it would take for nothing
-        ldomDocCache::discard(_cacheFile->path());
+        if (_cacheFile->isDirty()) // it would take the device's room for nothing
+            ldomDocCache::discard(_cacheFile->path());
+        ldomDocCache::keepWithinSize();
+    }
     if (ownerOfCleanupFile == this) {
         setFatalCleanupFile(nullptr);
         ownerOfCleanupFile = nullptr;

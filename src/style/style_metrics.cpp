@@ -5,6 +5,7 @@
 
 #include "dom/document.h"
 #include "graphics/fonts/font_manager.h"
+#include "graphics/fonts/generic_typeface.h"
 #include "render/text/formatted_text.h"
 #include "style/letter_sizes.h"
 #include "style/style_record.h"
@@ -223,8 +224,11 @@ void getFont(FontRef& result, ldomNode* node, const StyleRecord& style, int docu
                                                    style.fontFeatures.value, fontsOfDocument, true);
     };
 
+    const FontRef& readersFont = node->document()->defaultFont();
+    const bool namesOnlyFamily = style.fontName.isEmpty() && readersFont;
+
     // A face that was registered may still fail to load; the text must get some font all the same.
-    result = find(style.fontName, documentId);
+    result = find(namesOnlyFamily ? genericTypefaceLike(*readersFont, style.fontFamily) : style.fontName, documentId);
     if (!result)
         result = find(String8(), -1);
     if (!result)

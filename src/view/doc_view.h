@@ -285,6 +285,7 @@ private:
     void prepareDocument(const FoundFormat& format);
     bool loadFromCache(const FoundFormat& format);
     bool failLoading(const String32& reason);
+    bool isLargeEnoughToCache() const;
     void forbidUnsoundCacheFile();
     void reloadBook(); // the place and the way back stay
 

@@ -1,20 +1,30 @@
 #include "view/screen_word_picker.h"
 
+#include "dom/page/hit_test.h"
 #include "view/doc_view.h"
 
 namespace {
 
-// Nearness is measured to the middles of words, and the ends of a long one are nearer to those of its neighbours.
-const ldomPageWord* wordAround(const ldomPageWordList& words, Point point)
+// The one that holds the character, or else the last before it in its text, or the first there. Null in other texts.
+const ldomPageWord* wordAt(const ldomPageWordList& words, const ldomXPointerBase& position)
 {
-    const auto place = [](Point corner) { return std::pair(corner.y, corner.x); };
+    const ldomPageWord* found = nullptr;
     for (int index = 0; index < words.count(); ++index) {
-        const ldomHighlightSpan& span = words.wordAt(index)->span();
-        const bool isOnItsLines = point.y == span.start.y || point.y == span.end.y;
-        if (isOnItsLines && span.start.y >= 0 && place(span.start) <= place(point) && place(point) <= place(span.end))
-            return words.wordAt(index);
+        const ldomPageWord* word = words.wordAt(index);
+        if (word->word().node == position.node() && (!found || word->word().start <= position.offset()))
+            found = word;
     }
-    return nullptr;
+    return found;
+}
+
+// Hit testing looks for a place between characters, and on the right half of one that is behind it.
+ldomXPointerBase charUnder(Point point, const ldomXPointerBase& place)
+{
+    const ldomXPointerBase before = lastCharBefore(place);
+    Rect caret, rect;
+    const auto isOnRowsOf = [&](const Rect& line) { return point.y >= line.top && point.y < line.bottom; };
+    const bool liesBehind = place.computeRect(caret, true) && isOnRowsOf(caret) && point.x >= caret.left;
+    return !liesBehind && before.computeRect(rect, true) && isOnRowsOf(rect) ? before : place;
 }
 
 } // namespace
@@ -38,11 +48,28 @@ void ScreenWordPicker::stepSelection(WordMoveDirection direction, int count)
     updateSelectionMark();
 }
 
-void ScreenWordPicker::pickWordAt(int x, int y)
+void ScreenWordPicker::pickWordNear(Point point)
 {
-    const ldomPageWord* word = wordAround(_words, {x, y});
-    _words.setSelection(word ? word : _words.findNearest(x, y, WordMoveDirection::Any), WordMoveDirection::Any);
+    _words.setSelection(_words.findNearest(point.x, point.y, WordMoveDirection::Any));
     updateSelectionMark();
+}
+
+void ScreenWordPicker::pickWordAt(const ldomXPointerBase& position)
+{
+    const ldomPageWord* word = wordAt(_words, position);
+    if (!word)
+        return pickWordNear(position.screenPoint());
+    _words.setSelection(word);
+    updateSelectionMark();
+}
+
+bool ScreenWordPicker::pickWordUnder(Point finger)
+{
+    const ldomXPointerBase place = _view.positionAtPoint(finger);
+    if (!place.isSet() || !_view.windowToDocPoint(finger))
+        return false;
+    pickWordAt(charUnder(finger, place));
+    return true;
 }
 
 bool ScreenWordPicker::narrowByPrefix(const String32& letters)

@@ -16,7 +16,9 @@ public:
     const ldomPageWord* selectedWord() const { return _words.getSelectedWord(); } // null on a screen without words
 
     void stepSelection(WordMoveDirection direction, int count = 1);
-    void pickWordAt(int x, int y); // the nearest, in document coordinates
+    void pickWordNear(Point point); // in document coordinates, by the middles of the words
+    void pickWordAt(const ldomXPointerBase& position);
+    bool pickWordUnder(Point finger); // in the window; false outside the text
 
     // One more letter of the word, which may be any of the given ones; and the last letter taken back.
     // Nothing in the reader calls them.

@@ -21,8 +21,6 @@
 
 namespace {
 
-constexpr int kMinCachedFileSize = 30000; // a smaller book is parsed sooner than its cache file is read
-
 String32 reasonOf(ImportResult failure)
 {
     switch (failure) {
@@ -140,7 +138,8 @@ bool LVDocView::loadBook(BookFile book, bool headerOnly)
         settleLanguage(*_document, format.id);
         if (format.id == DocFormatHtml && _document->toc()->childCount() == 0)
             _document->makeHeadingToc();
-        _document->swapStoragesToCache();
+        if (isLargeEnoughToCache())
+            _document->swapStoragesToCache();
     }
     requestRender();
     if (_callback)
@@ -167,7 +166,7 @@ void LVDocView::prepareDocument(const FoundFormat& format)
 
 bool LVDocView::loadFromCache(const FoundFormat& format)
 {
-    if (fileSize() < kMinCachedFileSize || _book.checkSum() == 0 || !ldomDocCache::isOpen())
+    if (!isLargeEnoughToCache() || _book.checkSum() == 0 || !ldomDocCache::isOpen())
         return false;
     if (!_document->loadFromCacheFile(this, _callback)) {
         prepareDocument(format); // the attempt may have left half a book
@@ -257,6 +256,8 @@ void LVDocView::closeDocument()
 {
     _position = {};
     forbidUnsoundCacheFile();
+    if (_document && !isLargeEnoughToCache()) // what it had to swap out is of no use later
+        _document->forbidCacheFile();
     _document.reset(); // it saves the properties into its cache file, so they go after it
     _docProps->removeAll();
     _parts.clear();
@@ -323,6 +324,11 @@ ImageSourceRef LVDocView::getCoverImageSource() const
 
 // -- the cache file ---------------------------------------------------------------------------------------------------
 
+bool LVDocView::isLargeEnoughToCache() const
+{
+    return fileSize() >= ldomDocCache::kMinBookFileSize;
+}
+
 // Where reading failed, the book lacks text, or its layout the room for pictures. The next start must not see that.
 void LVDocView::forbidUnsoundCacheFile()
 {
@@ -333,9 +339,8 @@ void LVDocView::forbidUnsoundCacheFile()
 SaveResult LVDocView::swapToCache(const DeadlineTimer& budget)
 {
     forbidUnsoundCacheFile();
-    const int size = _docProps->intOr(DocProperty::kFileSize, 0);
-    ZRLog::writeTrace("LVDocView::swapToCache(fs = %d)", size);
-    const bool isWorthIt = _document && size >= kMinCachedFileSize && ldomDocCache::isOpen();
+    ZRLog::writeTrace("LVDocView::swapToCache(fs = %d)", int(fileSize()));
+    const bool isWorthIt = _document && isLargeEnoughToCache() && ldomDocCache::isOpen();
     return isWorthIt ? _document->swapToCache(budget) : SaveResult::Done;
 }
 
@@ -352,5 +357,5 @@ SaveResult LVDocView::saveCacheStep(const DeadlineTimer& budget)
         return SaveResult::Done;
     if (_isRendered && !numberToc(budget)) // so that the cache file has the pages
         return SaveResult::TimedOut;
-    return _document->updateCacheFile(budget);
+    return isLargeEnoughToCache() ? _document->updateCacheFile(budget) : SaveResult::Done;
 }

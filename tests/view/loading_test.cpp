@@ -189,6 +189,31 @@ TEST_F(Loading, ABookComesBackFromItsCacheFileAlsoWhenItHasMoved)
     ldomDocCache::close();
 }
 
+TEST_F(Loading, ASmallBookLeavesNoCacheFileAlsoWhenItHadToSwap)
+{
+    const std::string cache = folder.file("cache");
+    ASSERT_TRUE(ldomDocCache::openDirectory(text32(cache), 1 << 24));
+    const auto cacheFiles = [&] {
+        return std::ranges::count_if(std::filesystem::directory_iterator(cache),
+                                     [](const auto& file) { return file.path().extension() == ".zrq"; });
+    };
+    const std::string small = novel(2, 20);
+    ASSERT_TRUE(open("small.fb2", small));
+    view.swapToCacheAndMark();
+    view.saveCacheStep(DeadlineTimer());
+    EXPECT_EQ(cacheFiles(), 0);
+
+    setStorageSizeMultiplier(0.001f);
+    ASSERT_TRUE(open("small.fb2", small));
+    EXPECT_TRUE(shows("Chapter 1"));
+    view.saveCacheStep(DeadlineTimer());
+    EXPECT_EQ(cacheFiles(), 1);
+    view.closeDocument();
+    setStorageSizeMultiplier(1);
+    EXPECT_EQ(cacheFiles(), 0);
+    ldomDocCache::close();
+}
+
 TEST_F(Loading, ABookThatBreaksOffIsToldAndLeavesNoTrace)
 {
     // The file loses its second half when all of it has been summed up: the card was pulled out.

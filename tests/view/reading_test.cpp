@@ -415,6 +415,28 @@ TEST_F(Reading, SentencesAndWordsAreSelectedByCommands)
     EXPECT_TRUE(view.document()->selections().isEmpty());
 }
 
+TEST_F(Reading, AGenericFamilyHasOrHasNotSerifsButThePageHasTheReadersFace)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"PT Serif", "PT Serif|PT Sans|PT Serif|PT Serif|"},
+        {"DejaVu Sans", "DejaVu Sans|DejaVu Sans|DejaVu Serif|DejaVu Sans|"},
+    };
+    for (const auto& [readers, expected] : cases) {
+        set(Setting::kFontFace, readers);
+        for (const std::string family : {"serif", "sans-serif"}) {
+            ASSERT_TRUE(open("a.html", "<html><body style='font-family: " + family +
+                                           "'><p>a</p><p style='font-family: sans-serif'>b</p>"
+                                           "<p style='font-family: serif'>c</p>"
+                                           "<p style='font-family: Absent, sans-serif'>d</p></body></html>"));
+            std::string faces;
+            for (const Char32* path : {U"/html/body/p[1]", U"/html/body/p[2]", U"/html/body/p[3]", U"/html/body/p[4]"})
+                faces +=
+                    view.document()->positionFromString(path).node()->font()->typefaceName().data() + std::string("|");
+            EXPECT_EQ(faces, expected);
+        }
+    }
+}
+
 TEST_F(Reading, ASelectionThatMovesOnStaysInView)
 {
     ASSERT_TRUE(open("short.html", "<html><body><p>One. Two.</p><p style='page-break-before: always'>Three. Four.</p>"

@@ -101,6 +101,36 @@ TEST_F(CurrentScreen, AWordIsPickedByItsFirstLetters)
     EXPECT_EQ(marked(), "Stone");
 }
 
+TEST_F(CurrentScreen, ATapOnEitherHalfOfACharacterPicksItsWord)
+{
+    for (const std::string body :
+         {"<p>天地玄黃宇宙洪荒日月盈昃辰宿列張寒來暑往</p>",
+          "<table><tr><td style='width: 40%; padding-right: 20px'>Incomprehensibilities notwithstanding</td>"
+          "<td>Short words of the other one, as far down as it goes</td></tr></table>",
+          "<p><span style='float: left; width: 40%; padding-right: 20px'>Incomprehensibilities notwithstanding</span>"
+          "Short words beside the float, as far down as it goes</p>"}) {
+        openPage(body);
+        ldomPageWordList words;
+        for (const ldomXRange& range : view.rangesOnScreen())
+            words.fillFromRange(range);
+        ASSERT_GT(words.count(), 10);
+        ScreenWordPicker picker(view);
+        for (int index = 0; index < words.count(); ++index) {
+            const ldomWordRef& word = words.wordAt(index)->word();
+            for (int offset = word.start; offset < word.end; ++offset) {
+                Rect letter;
+                ASSERT_TRUE(ldomXPointerBase(word.node, offset).computeRect(letter, true));
+                for (const int quarter : {1, 3}) {
+                    Point finger{letter.left + letter.width() * quarter / 4, (letter.top + letter.bottom) / 2};
+                    ASSERT_TRUE(view.docPointToScreen(finger));
+                    ASSERT_TRUE(picker.pickWordUnder(finger));
+                    ASSERT_EQ(picker.selectedWord()->word(), word) << utf8(word.text()) << ", quarter " << quarter;
+                }
+            }
+        }
+    }
+}
+
 TEST_F(CurrentScreen, AMarkInsideABoxOfTheLineIsDrawnOnItsText)
 {
     for (const std::string box : {"display: inline", "display: inline-block", "display: block", "float: right"}) {

@@ -82,22 +82,30 @@ void ZRQvDictionaryDialog::endRun()
 
 void ZRQvDictionaryDialog::startWordSelection()
 {
-    startWordSelectionAt(_docView.currentPageIndex() == _curPage ? _lastWordPoint : Point{0, _docView.getDocY()});
+    startWordSelectionNear(_docView.currentPageIndex() == _curPage ? _lastWordPoint : Point{0, _docView.getDocY()});
 }
 
-void ZRQvDictionaryDialog::startWordSelectionAt(Point point)
+void ZRQvDictionaryDialog::startWordSelectionUnder(Point finger)
 {
     _selText.clear();
-    pickWordAnew(point);
+    pickWordAnew();
+    _wordPicker->pickWordUnder(finger);
     onWordSelection();
 }
 
-void ZRQvDictionaryDialog::pickWordAnew(Point point)
+void ZRQvDictionaryDialog::startWordSelectionNear(Point point)
+{
+    _selText.clear();
+    pickWordAnew();
+    _wordPicker->pickWordNear(point);
+    onWordSelection();
+}
+
+void ZRQvDictionaryDialog::pickWordAnew()
 {
     endWordSelection();
     _curPage = _docView.currentPageIndex();
     _wordPicker = std::make_unique<ScreenWordPicker>(_docView);
-    _wordPicker->pickWordAt(point.x, point.y);
 }
 
 void ZRQvDictionaryDialog::endWordSelection()
@@ -112,8 +120,11 @@ void ZRQvDictionaryDialog::resumeWordSelection()
 {
     const String32 formerWord = _selText;
     const ldomXPointerBase position = _docView.document()->positionFromString(_selPosition);
-    const bool isOnScreen = _docView.getVisibleDocRect().isPointInside({0, position.screenPoint().y});
-    pickWordAnew(isOnScreen ? position.screenPoint() : Point{0, _docView.getDocY()});
+    pickWordAnew();
+    if (_docView.getVisibleDocRect().isPointInside({0, position.screenPoint().y}))
+        _wordPicker->pickWordAt(position);
+    else
+        _wordPicker->pickWordNear({0, _docView.getDocY()});
     if (takeSelectedWord() && _selText != formerWord)
         announceWord(true);
 }
@@ -217,7 +228,7 @@ bool ZRQvDictionaryDialog::onPageCommand(int command, int param)
     case DCMD_STEP_PAGES_BACK:
     case DCMD_STEP_PAGES_FORWARD:
         if (_docView.doCommand(command, param == 0 ? 1 : param))
-            startWordSelectionAt({0, _docView.getDocY()});
+            startWordSelectionNear({0, _docView.getDocY()});
         return true;
     case ACMD_DLG_OK:
         if (_autoTranslate || _translateRequested)
@@ -255,13 +266,10 @@ bool ZRQvDictionaryDialog::onPageTouch(Point point, int action)
 {
     if (action == ZRTOUCH_DOWN)
         setDictActive(false);
-    const ldomXPointerBase position = _docView.positionAtPoint(point);
-    if (!position.isSet())
+    if (!_wordPicker->pickWordUnder(point))
         return isDirty();
 
     cancelTranslateTimer();
-    const Point place = position.screenPoint();
-    _wordPicker->pickWordAt(place.x, place.y);
     if (takeSelectedWord() && (action == ZRTOUCH_UP || action == ZRTOUCH_DOWN_LONG))
         translateSelection();
     return true;

@@ -25,8 +25,8 @@ public:
 
     void beginRun(ZRGUIWindow& proxy); // ends the one before
     void endRun();
-    void startWordSelection();              // at the word of the last run, when that was on this page
-    void startWordSelectionAt(Point point); // in document coordinates
+    void startWordSelection(); // at the word of the last run, when that was on this page
+    void startWordSelectionUnder(Point finger);
 
     bool onCommand(int command, int param) override;
     bool onTouchEvent(int x, int y, int action) override;
@@ -48,7 +48,8 @@ public:
 
 private:
     void makeKeyTable();
-    void pickWordAnew(Point point);
+    void startWordSelectionNear(Point point); // in document coordinates
+    void pickWordAnew();
     void endWordSelection();
     void resumeWordSelection();
     bool takeSelectedWord();

@@ -21,9 +21,9 @@ void ZRQvDictionaryProxyWindow::startWordSelection()
     _target.startWordSelection();
 }
 
-void ZRQvDictionaryProxyWindow::startWordSelectionAt(Point point)
+void ZRQvDictionaryProxyWindow::startWordSelectionUnder(Point finger)
 {
-    _target.startWordSelectionAt(point);
+    _target.startWordSelectionUnder(finger);
 }
 
 bool ZRQvDictionaryProxyWindow::onCommand(int command, int param)

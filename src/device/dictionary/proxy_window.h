@@ -11,9 +11,9 @@ class ZRQvDictionaryProxyWindow : public ZRGUIWindowBase {
 public:
     explicit ZRQvDictionaryProxyWindow(ZRQvDictionaryDialog* dialog);
 
-    // Call one of them once the window is activated. The point is in document coordinates.
+    // Call one of them once the window is activated.
     void startWordSelection();
-    void startWordSelectionAt(Point point);
+    void startWordSelectionUnder(Point finger);
 
     bool onCommand(int command, int param) override;
     bool onTouchEvent(int x, int y, int action) override;

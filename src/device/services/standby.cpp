@@ -14,10 +14,12 @@
 #include "device/shell_settings.h"
 #include "device/shell_state.h"
 #include "device/windows/quick_menu.h"
+#include "net/updater_state.h"
 
 namespace {
 
 constexpr int kMsPerMinute = 60 * 1000;
+constexpr int kBoxCloseMs = 500;
 
 bool frontLightWasOn = false;
 
@@ -28,13 +30,24 @@ void putLightOut()
         SetFrontlightEnabled(0);
 }
 
-// A box of the device's would go on taking the input, unseen under the cover.
-void onStandbyTimer()
+void enterUnlessBoxIsOpen()
 {
     if (isDeviceBoxOpen())
         resetStandbyTimer();
     else
         enterStandByMode();
+}
+
+// A box of the device's would go on taking the input, unseen under the cover, so it is left first, by its own Back key.
+// That would also cancel an update, which is waited for.
+void onStandbyTimer()
+{
+    if (!isDeviceBoxOpen() || updaterState.state != OTA_IDLE)
+        return enterUnlessBoxIsOpen();
+    const DravikHandler box = GetEventHandler();
+    SendEvent(box, EVT_KEYPRESS, DK_KEY_BACK, 0);
+    SendEvent(box, EVT_KEYRELEASE, DK_KEY_BACK, 0);
+    SetHardTimer("LeaveBox", enterUnlessBoxIsOpen, kBoxCloseMs);
 }
 
 } // namespace
@@ -53,6 +66,7 @@ void resetStandbyTimer()
 void cancelStandbyTimer()
 {
     ClearTimer(onStandbyTimer);
+    ClearTimer(enterUnlessBoxIsOpen);
 }
 
 void enterStandByMode()

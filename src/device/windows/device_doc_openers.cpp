@@ -91,12 +91,12 @@ bool ZRQuorvelDocView::showLinksDialog(bool toolbarFirst)
     return true;
 }
 
-void ZRQuorvelDocView::showDictionary(std::optional<Point> word)
+void ZRQuorvelDocView::showDictionary(std::optional<Point> finger)
 {
     auto* run = new ZRQvDictionaryProxyWindow(getDictionaryDialog());
     _wm->activateWindow(run);
-    if (word)
-        run->startWordSelectionAt(*word);
+    if (finger)
+        run->startWordSelectionUnder(*finger);
     else
         run->startWordSelection();
 }

@@ -51,8 +51,8 @@ public:
 
     void showContents();
     bool showLinksDialog(bool toolbarFirst);
-    void showDictionary(std::optional<Point> word = {}); // at that point of the document, or where it was left
-    ZRQvDictionaryDialog* getDictionaryDialog();         // made at the first call
+    void showDictionary(std::optional<Point> finger = {}); // at the word under it, or where it was left
+    ZRQvDictionaryDialog* getDictionaryDialog();           // made at the first call
 
 private:
     static constexpr int kNotFlipping = -1;

@@ -192,7 +192,7 @@ bool PageGestures::onTap(Point point, bool isLongPress)
     const ldomXPointerBase position =
         mayMeanLink || command == ACMD_DICTIONARY ? _window.getDocView()->positionAtPoint(point) : ldomXPointerBase();
     if (position.isSet() && command == ACMD_DICTIONARY) {
-        _window.showDictionary(position.screenPoint());
+        _window.showDictionary(point);
         return true;
     }
     if (const String32 href = position.isSet() ? position.getLinkHref() : String32(); !href.isEmpty()) {

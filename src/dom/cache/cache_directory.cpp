@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "core/files.h"
@@ -41,6 +42,8 @@ public:
     const String32& directory() const { return _directory; }
     bool init();
     bool clear();
+    void keepWithinSize();
+    void discard(const String32& path);
     LVStreamRef createNew(const String32& name, uint32_t bookFileSize, String32& path);
     LVStreamRef openExisting(const String32& name, String32& path);
 
@@ -49,6 +52,7 @@ private:
     void moveFileToTop(const String32& name, uint32_t size);
     void reserve(uint32_t allocSize);
     void removeUnlistedFiles();
+    void removeFilesOfSmallBooks();
     LVContainerRef openOrCreateDirectory() const;
     bool readIndex();
     bool unpackIndex(PackBuffer& buffer);
@@ -123,6 +127,7 @@ bool ldomDocCacheImpl::init()
     ZRLog::writeInfo("Initialize document cache in directory %s", string32ToUtf8(_directory).data());
     if (readIndex()) {
         removeUnlistedFiles();
+        removeFilesOfSmallBooks();
     } else {
         _entries.clear();
         if (!LVCreateDirectory(_directory)) {
@@ -133,6 +138,18 @@ bool ldomDocCacheImpl::init()
     }
     reserve(0);
     return writeIndex();
+}
+
+void ldomDocCacheImpl::keepWithinSize()
+{
+    reserve(0);
+    writeIndex();
+}
+
+void ldomDocCacheImpl::discard(const String32& path)
+{
+    if (LVUnlinkFile(path))
+        std::erase_if(_entries, [&](const CacheFileEntry& entry) { return _directory + entry.name == path; });
 }
 
 bool ldomDocCacheImpl::clear()
@@ -161,7 +178,7 @@ LVStreamRef ldomDocCacheImpl::createNew(const String32& name, uint32_t bookFileS
     LVUnlinkFile(usualPath);
     const LVStreamRef stream = openCacheStream(usualPath, path);
     if (stream)
-        moveFileToTop(name, bookFileSize); // a guess, until the file is opened again
+        moveFileToTop(name, bookFileSize); // a guess, until the file is written
     else
         ZRLog::writeError("ldomDocCache::createNew - file %s is cannot be created", string32ToUtf8(name).data());
     return stream;
@@ -210,12 +227,15 @@ void ldomDocCacheImpl::reserve(uint32_t allocSize)
 {
     uint64_t total = allocSize;
     std::vector<CacheFileEntry> kept;
-    for (const CacheFileEntry& entry : _entries) {
+    for (CacheFileEntry& entry : _entries) {
         const String32 path = _directory + entry.name;
-        if (!LVIsExistingFile(path)) {
+        const FileStamp file = FileStamp::of(path);
+        if (file == FileStamp()) {
             ZRLog::writeError("File %s is found in cache index, but does not exist", string32ToUtf8(entry.name).data());
             continue;
         }
+        if (file.size > 0)
+            entry.size = uint32_t(file.size);
         const bool hasRoom = total + entry.size <= _maxSize || (kept.empty() && allocSize == 0);
         if (!hasRoom) {
             if (LVUnlinkFile(path))
@@ -230,17 +250,31 @@ void ldomDocCacheImpl::reserve(uint32_t allocSize)
 
 void ldomDocCacheImpl::removeUnlistedFiles()
 {
+    std::set<String32> listed;
+    for (const CacheFileEntry& entry : _entries)
+        listed.insert(entry.name);
     const LVContainerRef directory = openOrCreateDirectory();
     for (int i = 0; directory && i < directory->GetItemCount(); ++i) {
         const LVContainerItemInfo* item = directory->GetItemInfo(i);
         const String32 name = item->GetItemName();
-        if (item->IsItemContainer() || !name.endsWithChars(kExtension) || entryNamed(name) != _entries.end())
+        if (item->IsItemContainer() || !name.endsWithChars(kExtension) || listed.contains(name))
             continue;
         ZRLog::writeInfo("Removing cache file not specified in index: %s", string32ToUtf8(name).data());
         if (!LVUnlinkFile(_directory + name))
             ZRLog::writeError("Error while removing cache file not specified in index: %s",
                               string32ToUtf8(name).data());
     }
+}
+
+// They are still listed by the size of the book when the program ended with it open, and in folders of earlier
+// versions.
+void ldomDocCacheImpl::removeFilesOfSmallBooks()
+{
+    std::erase_if(_entries, [this](const CacheFileEntry& entry) {
+        const String32 path = _directory + entry.name;
+        return entry.size < ldomDocCache::kMinBookFileSize && FileStamp::of(path).size != entry.size &&
+               LVUnlinkFile(path);
+    });
 }
 
 LVContainerRef ldomDocCacheImpl::openOrCreateDirectory() const
@@ -369,8 +403,14 @@ LVStreamRef ldomDocCache::openExisting(const String32& bookFileName, uint32_t cr
 
 void ldomDocCache::discard(const String32& path)
 {
-    if (!path.endsWithChars(kKeepExtension))
-        LVUnlinkFile(path);
+    if (openCache && !path.endsWithChars(kKeepExtension))
+        openCache->discard(path);
+}
+
+void ldomDocCache::keepWithinSize()
+{
+    if (openCache)
+        openCache->keepWithinSize();
 }
 
 String32 ldomDocCache::makeFileName(const String32& bookFileName, uint32_t crc, uint32_t flags)

@@ -9,6 +9,9 @@
 
 class ldomDocCache {
 public:
+    // A smaller book is parsed sooner than its cache file is read. What such a book has swapped out is of no use later.
+    static constexpr uint32_t kMinBookFileSize = 30000;
+
     ldomDocCache() = delete;
 
     static bool openDirectory(const String32& path, uint32_t maxSize); // on failure documents go without cache files
@@ -23,6 +26,7 @@ public:
                                  String32& path);
     static LVStreamRef openExisting(const String32& bookFileName, uint32_t crc, uint32_t flags, String32& path);
     static void discard(const String32& path); // a file that can't serve any more, unless the user keeps it
+    static void keepWithinSize();              // once a file has grown
 
     // The name of a book's cache file, which any file system takes: "Voina_i_mir.fb2.0012abcd.0.zrq".
     static String32 makeFileName(const String32& bookFileName, uint32_t crc, uint32_t flags);

@@ -112,10 +112,12 @@ bool ldomHighlightSpan::clipToRect(const Rect& line, Rect& covered) const
     if (start.y >= line.bottom || end.y < line.top)
         return false;
 
+    // Ink hangs out of a line a little. What lies farther beside it is a float, such as a drop cap, and marks itself.
+    const int longestOverhang = line.height() / 2;
     covered = line;
-    if (start.y >= line.top)
+    if (start.y >= line.top && start.x >= line.left - longestOverhang)
         covered.left = start.x;
-    if (end.y < line.bottom)
+    if (end.y < line.bottom && end.x <= line.right + longestOverhang)
         covered.right = end.x;
     return covered.left < line.right && covered.right > line.left; // a drop cap's mark touches the line beside it
 }

@@ -38,6 +38,17 @@ bool boundsTextFlow(const ldomNode& element)
     return method == block || method == final || method == table || method == tableRowGroup || method == tableRow;
 }
 
+// The boxes in which a drop cap, a ruby word and the signs of a formula stand among the words of their paragraph.
+bool isBoxInText(const ldomNode& element)
+{
+    return element.nameId() == ElementId::floatBox || element.nameId() == ElementId::inlineBox;
+}
+
+bool holdsParagraphs(const ldomNode& element)
+{
+    return element.renderMethod() == RenderMethod::block || isRowGroup(element.renderMethod());
+}
+
 // -1 when there is none.
 int findElementChild(const ldomNode& parent, int first, int step)
 {
@@ -348,9 +359,21 @@ bool ldomXPointerEx::isVisible() const
     return !nearestElement(_node, isInvisible);
 }
 
+// A box in the text belongs to the paragraph around it, unless it holds paragraphs of its own.
 ldomNode* ldomXPointerEx::finalBlockNode() const
 {
-    return nearestElement(_node, boundsTextFlow);
+    ldomNode* block = nearestElement(_node, boundsTextFlow);
+    for (ldomNode* outer = block; outer; outer = outer->parentNode()) {
+        if (isBoxInText(*outer)) {
+            outer = nearestElement(outer->parentNode(), boundsTextFlow);
+            if (!outer || !isFinal(*outer))
+                break;
+            block = outer;
+        } else if (holdsParagraphs(*outer)) {
+            break;
+        }
+    }
+    return block;
 }
 
 bool ldomXPointerEx::isFirstTextInBlock() const

@@ -117,7 +117,8 @@ public:
     // -- blocks -------------------------------------------------------------------------------------------------------
 
     bool isVisible() const;
-    ldomNode* finalBlockNode() const; // the nearest block, table, row group or row: what "this block" means
+    // The nearest block, table, row group or row that is no box in a text: what "this block" means.
+    ldomNode* finalBlockNode() const;
     bool isFirstTextInBlock() const;
     bool isLastTextInBlock() const;
     bool atFinalBlock() const; // on a visible final block that lies in no other

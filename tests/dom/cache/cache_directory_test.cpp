@@ -98,6 +98,31 @@ TEST_F(CacheDirectoryTest, MakesRoomByDeletingWhatWasUsedLongestAgo)
     EXPECT_EQ(booksOnDisk(), Names{});
 }
 
+TEST_F(CacheDirectoryTest, CountsWhatFilesHaveGrownTo)
+{
+    for (const char* book : {"one", "two"}) {
+        const LVStreamRef stream = ldomDocCache::createNew(text32(book), 1, 0, 10, usedPath);
+        ASSERT_TRUE(stream && stream->WriteFully(std::string(600, 'x').data(), 600) == 600);
+        ASSERT_EQ(stream->FlushData(false), StreamOk);
+    }
+    EXPECT_EQ(booksOnDisk(), (Names{"one", "two"}));
+    ldomDocCache::keepWithinSize();
+    EXPECT_EQ(booksOnDisk(), Names{"two"});
+}
+
+TEST_F(CacheDirectoryTest, RemovesAtItsStartWhatSmallBooksLeft)
+{
+    ASSERT_TRUE(open(100000));
+    store("large", 300, 40000);
+    for (const uint32_t bookFileSize : {40000u, 500u}) {
+        const std::string book = std::to_string(bookFileSize);
+        const LVStreamRef stream = ldomDocCache::createNew(text32(book), 1, 0, bookFileSize, usedPath);
+        ASSERT_TRUE(stream && stream->WriteFully("swapped", 7) == 7);
+    }
+    ASSERT_TRUE(open(100000));
+    EXPECT_EQ(booksOnDisk(), (Names{"40000", "large"}));
+}
+
 TEST_F(CacheDirectoryTest, UsesAndSparesAFileThatTheUserKeeps)
 {
     writeFile(pathOf("kept") + ".keep", std::string(5000, 'k'));

@@ -238,6 +238,11 @@ TEST(HighlightSpan, CoversItsPartOfEachLine)
         const bool touches = each.span.clipToRect({0, each.lineTop, 600, each.lineTop + 20}, covered);
         EXPECT_EQ(touches ? covered : Rect(), each.covered) << &each - cases;
     }
+    for (const auto& [lineLeft, coveredLeft] : {std::pair(45, 40), {80, 80}}) { // a quotation mark, a drop cap
+        Rect covered;
+        EXPECT_TRUE(flow.clipToRect({lineLeft, 100, 600, 120}, covered));
+        EXPECT_EQ(covered.left, coveredLeft);
+    }
 
     ldomHighlightSpanList spans;
     spans.add(flow);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "placed_document.h"
+#include "support/styled_document.h"
 
 namespace {
 
@@ -59,6 +60,32 @@ TEST(Position, KnowsItsBlock)
     EXPECT_TRUE(inner.climbToFinalBlock() && inner.atFinalBlock());
     EXPECT_EQ(utf8(inner.toPathString()), "/div/p.0");
     EXPECT_FALSE(positionAt(nested, "/div").climbToFinalBlock());
+}
+
+TEST(Position, ABlockGoesOnBehindTheBoxesInItsText)
+{
+    const struct {
+        const char* markup;
+        const char* texts; // of the first block that holds any
+    } cases[] = {
+        {"<p><span style='float: left'>O</span>nce upon</p>", "O nce upon "},
+        {"<p>a<ruby>b<rt>c</rt></ruby>d</p><p>e</p>", "a b c d "},
+        {"<p>a <span style='display: inline-block'>b</span> c</p>", "a  b  c "},
+        {"<p>a<math><msub><mn>1</mn><mn>2</mn></msub><mo>=</mo><mn>3</mn></math>b</p>", "a 1 2 = 3 b "},
+        {"<div style='display: inline-block'><p>a</p><p>b</p></div>", "a "},
+        {"<div><div style='float: left'><p>a</p><p>b</p></div>c</div>", "a "},
+        {"<div><p style='float: left'>a</p><p style='float: left'>b</p><p>c</p></div>", "a "},
+        {"<table style='display: inline-table'><tr><td>a</td><td>b</td></tr></table>", "a "},
+        {"<table><caption><p>a</p><p>b</p></caption><tr><td>c</td></tr></table>", "a "},
+    };
+    for (const auto& c : cases) {
+        const StyledDocument book(c.markup);
+        ldomXPointerEx first(book.body(), 0);
+        ASSERT_TRUE(first.stepToNextVisibleText());
+        EXPECT_EQ(utf8(first.nodeText()) + " " + walk(first, [](auto& p) { return p.stepToNextVisibleText(true); }),
+                  c.texts)
+            << c.markup;
+    }
 }
 
 TEST(Position, FindsTheLastDescendant)
