@@ -5,7 +5,6 @@
 #include "core/text/string_convert.h"
 #include "dom/tree/node.h"
 #include "graphics/images/image_factory.h"
-#include "style/node_style.h"
 #include "style/style_metrics.h"
 #include "style/style_record.h"
 
@@ -110,17 +109,11 @@ Size sizeWithinLimits(Size natural, const Extent& width, const Extent& height)
     return {width.max, height.raised(natural.heightFor(width.max))};
 }
 
-Size styledSize(ldomNode* node, Size natural, bool hasPicture, int maxWidth, int maxHeight)
+Size styledSize(ldomNode* node, Size natural, int maxWidth, int maxHeight)
 {
     const StyleRecord& style = *node->style();
     Extent width = extentOf(node, style.width, style.minWidth, style.maxWidth, maxWidth);
     Extent height = extentOf(node, style.height, style.minHeight, style.maxHeight, maxHeight);
-    if (!hasPicture) { // an empty frame needs none of the room that attributes keep for its picture
-        if (style.width == sizeAttributeOf(node, AttributeId::width))
-            width.given = kNotSet;
-        if (style.height == sizeAttributeOf(node, AttributeId::height))
-            height.given = kNotSet;
-    }
 
     if (ldomNode* svg = width.given < 0 ? svgFrameOf(node) : nullptr) {
         readSvgExtent(svg, AttributeId::width, maxWidth, width.given);
@@ -147,15 +140,14 @@ bool getStyledImageSize(ldomNode* node, int& width, int& height, int maxWidth, i
     Size natural{kPlaceholderSide, kPlaceholderSide};
     if (source)
         natural = {source->imageWidth(), source->imageHeight()};
-    else
-        maxWidth = maxHeight = -1; // the mark of a missing picture fills no part of the page
     if (natural.width < 0 || natural.height < 0)
         return false;
     natural = {applyRenderDpi(natural.width), applyRenderDpi(natural.height)};
 
     const bool isEmpty = natural.width == 0 || natural.height == 0;
-    const bool hasPicture = source && !isDummyImageSource(*source);
-    const Size size = isEmpty ? Size{0, 0} : styledSize(node, natural, hasPicture, maxWidth, maxHeight);
+    Size size = isEmpty ? Size{0, 0} : styledSize(node, natural, maxWidth, maxHeight);
+    if (!source || isDummyImageSource(*source)) // an empty frame needs none of the room that is kept for its picture
+        size = {std::min(size.width, natural.width), std::min(size.height, natural.height)};
     width = size.width;
     height = size.height;
     return true;

@@ -82,6 +82,18 @@ bool isRejectedAlternative(const ldomNode* alternative)
     return parent->findChildThroughBoxes(1, isMathCase, counter) != nullptr;
 }
 
+// "20" or "50%"; not given when the attribute says nothing.
+StyleLength sizeAttributeOf(const ldomNode* node, uint16_t attributeId)
+{
+    const String8 text = string32ToUtf8(node->attributeValue(attributeId));
+    const Char8* cursor = text.data();
+    skipSpacesAndComments(cursor);
+    const int32_t number = std::min(parseDigits(cursor).value_or(0), INT32_MAX / StyleLength::kOne);
+    if (number == 0)
+        return StyleRecord::kNotGiven;
+    return {std::strchr(cursor, '%') ? StyleLengthUnit::percent : StyleLengthUnit::px, number * StyleLength::kOne};
+}
+
 // Of the elements whose attributes any stylesheet overrules.
 bool hasSizeAttributes(uint16_t id)
 {
@@ -325,17 +337,6 @@ ComputedStyle findOrComputeStyle(ldomNode* node, const StyleRef& parent, const L
 }
 
 } // namespace
-
-StyleLength sizeAttributeOf(const ldomNode* node, uint16_t attributeId)
-{
-    const String8 text = string32ToUtf8(node->attributeValue(attributeId));
-    const Char8* cursor = text.data();
-    skipSpacesAndComments(cursor);
-    const int32_t number = std::min(parseDigits(cursor).value_or(0), INT32_MAX / StyleLength::kOne);
-    if (number == 0)
-        return StyleRecord::kNotGiven;
-    return {std::strchr(cursor, '%') ? StyleLengthUnit::percent : StyleLengthUnit::px, number * StyleLength::kOne};
-}
 
 void computeNodeStyle(ldomNode* node, StyleRef parentStyle, FontRef parentFont)
 {

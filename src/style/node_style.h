@@ -2,20 +2,14 @@
 // parent. The style pass calls it for every element, parents first; boxing for each wrapper that it inserts.
 #pragma once
 
-#include <cstdint>
-
 #include "core/ref.h"
 
 class ldomNode;
 class LVFont;
-struct StyleLength;
 struct StyleRecord;
 
 // Stores the style and its font on the element, and adds the pseudo-elements that the stylesheet asks for.
 void computeNodeStyle(ldomNode* node, LVCountedRef<StyleRecord> parentStyle, LVGuardedRef<LVFont> parentFont);
-
-// "20" or "50%", as the attributes of pictures and tables have it; not given when the attribute says nothing.
-StyleLength sizeAttributeOf(const ldomNode* node, uint16_t attributeId);
 
 // ldomNode::assignStyle and lookupStyleAndFont in one; whether the element has a style now.
 bool assignStyleAndFont(ldomNode& element, LVCountedRef<StyleRecord> record);

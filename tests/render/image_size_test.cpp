@@ -80,10 +80,12 @@ TEST(ImageSizeTest, APictureAloneInAnSvgFitsItsBox)
     EXPECT_EQ(sizeOf("<svg width='800px'>" + image + "<text/></svg>", ""), Size(400, 300));
 }
 
-TEST(ImageSizeTest, MissingAndEmptyPicturesGetASize)
+TEST(ImageSizeTest, PicturesThatCannotBeShownNeedLittleRoom)
 {
     EXPECT_EQ(sizeOf("<img id='x' src='missing' width='800' height='600'/>", ""), Size(16, 16));
-    EXPECT_EQ(sizeOf("<img id='x' src='missing'/>", "img {width: 100%}"), Size(16, 16));
+    EXPECT_EQ(sizeOf("<img id='x' src='missing'/>", "img {width: 100%; min-height: 500px}"), Size(16, 16));
+    EXPECT_EQ(sizeOf("<img id='x' src='data:image/svg+xml;base64,PHN2Zy8+'/>", "img {width: 100%}"), Size(50, 50));
+    EXPECT_EQ(sizeOf("<img id='x' src='data:image/svg+xml;base64,PHN2Zy8+'/>", "img {height: 20px}"), Size(20, 20));
     EXPECT_EQ(imageSize("width: 100px", {0, 300}), Size(0, 0));
 }
 

@@ -115,6 +115,7 @@ TEST(NodeStyleTest, FontSizesBecomeAbsolute)
         {"12px", "2em", {Unit::px, 24 * 256}},
         {"200%", "9pt", {Unit::pt, 9 * 256}},
         {"large", "7", {Unit::rem, 307}},
+        {"150%", "0", StyleLength::pixels(30)},
         {"8000000px", "8000000em", {Unit::px, INT32_MAX}},
     };
     for (const auto& [parent, child, size] : cases)

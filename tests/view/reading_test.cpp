@@ -237,7 +237,7 @@ TEST_F(Reading, TheBoxOfAnUnreadablePictureKeepsItsThinFrame)
 {
     writeFile(folder.file("a.svg"), "<svg xmlns='http://www.w3.org/2000/svg'/>");
     ASSERT_TRUE(open("box.html", "<html><body><img style='width: 100%' src='a.svg'></body></html>"));
-    const std::string row = pixels().substr(200 * 400, 400);
+    const std::string row = pixels().substr(70 * 400, 400);
     EXPECT_EQ(std::ranges::count(row, '\xFF'), 398);
 }
 

@@ -27,13 +27,17 @@ namespace {
 
 constexpr int kHundredPercent = 100 * StyleLength::kOne;
 
-std::optional<int> imageWidthOf(ldomNode* element)
+// A picture may become narrower where its width is a share of its room, and before words are broken.
+std::optional<ContentWidths> pictureWidthsOf(ldomNode* element, WordBreaks breaks)
 {
+    constexpr int kNarrowestInEms = 4;
     int width = 0;
     int height = 0;
     if (!getStyledImageSize(element, width, height))
         return std::nullopt;
-    return clampToBoxRange(width);
+    width = clampToBoxRange(width);
+    const bool canShrink = breaks != WordBreaks::none || element->style()->width.isPercent();
+    return ContentWidths{canShrink ? std::min(kNarrowestInEms * element->font()->fontSize(), width) : width, width};
 }
 
 TextLanguageConfig* languageOf(const ldomNode* element, TextLanguageConfig* inherited)
@@ -231,8 +235,8 @@ SideSpace WidthMeasure::sideSpaceOf(ldomNode* element, bool withMargins, bool wi
 
 ContentWidths WidthMeasure::measureContent(ldomNode* element, TextLanguageConfig* language, int insideMarkerWidth) const
 {
-    if (const std::optional<int> width = imageWidthOf(element))
-        return {*width, *width};
+    if (const std::optional<ContentWidths> picture = pictureWidthsOf(element, _breaks))
+        return *picture;
     if (element->renderMethod() == RenderMethod::final)
         return measureParagraph(element, language, insideMarkerWidth);
     if (element->renderMethod() == RenderMethod::table)
@@ -298,9 +302,9 @@ void WidthMeasure::addInlineElement(LineWidths& line, ldomNode* element, TextLan
         line.addObject(measureInlineBox(element, language), nowrap);
     } else if (name == ElementId::br) {
         line.endLine();
-    } else if (const std::optional<int> width = imageWidthOf(element)) {
-        if (*width > 0)
-            line.addObject({*width, *width}, nowrap);
+    } else if (const std::optional<ContentWidths> picture = pictureWidthsOf(element, _breaks)) {
+        if (picture->maximal > 0)
+            line.addObject(*picture, nowrap);
     } else {
         addInlineContent(line, element, language);
     }

@@ -17,13 +17,19 @@ namespace {
 constexpr int kChunkLength = 256;
 constexpr size_t kFewLetters = 3;
 
-// Addresses and paths may break behind their separators. A number stays whole.
+bool isInWord(Char32 c)
+{
+    return isAlphaChar(c) || c - kGreekExtendedStart < kGreekExtendedCount || c == kSoftHyphen;
+}
+
+// Addresses and paths may break behind their separators. A number stays whole, and so do abbreviations like "U.S.A.".
 bool endsPathSegment(std::u32string_view text, size_t index)
 {
-    if ((text[index] != '.' && text[index] != '/') || index + 1 == text.size())
+    if ((text[index] != '.' && text[index] != '/') || index + 1 == text.size() || text[index + 1] == ' ')
         return false;
-    const bool isDecimalPoint = text[index] == '.' && isCharBetween(text[index + 1], '0', '9');
-    return text[index + 1] != ' ' && !isDecimalPoint;
+    const bool isDecimalPoint = isCharBetween(text[index + 1], '0', '9');
+    const bool followsInitial = index < 2 || !isInWord(text[index - 2]);
+    return text[index] == '/' || !(isDecimalPoint || followsInitial);
 }
 
 // Only ink that reaches out of its advance counts: the formatter gives no line less than the sum of its advances.
@@ -51,7 +57,8 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
     const TextMeasuring options{language, lengthToPixels(element, style.letterSpacing, font.fontSize())};
     const bool isPreformatted = style.whiteSpace >= WhiteSpace::Pre;
     const int spacePercent = isPreformatted ? 100 : element->document()->textSpacing().spaceWidthScalePercent;
-    const bool breaksWords = _breaks != WordBreaks::none && !_inFormula && style.whiteSpace != WhiteSpace::NoWrap &&
+    const bool breaksWords = _breaks > WordBreaks::besidePictures && !_inFormula &&
+                             style.whiteSpace != WhiteSpace::NoWrap &&
                              (_breaks != WordBreaks::syllables || style.hyphenate == Hyphens::Auto);
     const int hyphenWidth = breaksWords && _breaks == WordBreaks::syllables ? font.hyphenWidth() : 0;
 
@@ -93,7 +100,6 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
 
 void LineWidths::markBreaks(std::u32string_view text, const uint16_t* ends, uint8_t* flags, HyphMethod& method) const
 {
-    const auto isInWord = [](Char32 c) { return isAlphaChar(c) || c == kSoftHyphen; };
     const size_t pieceLength = _breaks == WordBreaks::fewLetters ? kFewLetters : 1;
     for (size_t start = 0; start < text.size(); ++start) {
         const size_t end = size_t(std::find_if_not(text.begin() + start, text.end(), isInWord) - text.begin());

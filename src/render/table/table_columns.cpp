@@ -407,16 +407,18 @@ void ColumnSizer::keepWordsWhole()
     }
 }
 
-// There is no room for every word. Those that can take a hyphen are broken first, numbers last.
+// There is no room for every word. Pictures become narrower first. Then words are broken, those that can take a hyphen
+// before others, and numbers last.
 void ColumnSizer::breakWords()
 {
     const int64_t available = sumOf(_columns, &TableColumn::width);
-    bool breaksAtSyllables = false;
-    for (const WordBreaks breaks : {WordBreaks::syllables, WordBreaks::fewLetters, WordBreaks::letters}) {
+    WordBreaks used = WordBreaks::none;
+    for (const WordBreaks breaks :
+         {WordBreaks::besidePictures, WordBreaks::syllables, WordBreaks::fewLetters, WordBreaks::letters}) {
         for (const auto& column : _columns)
             column->width = column->minWidth;
         measureCells(breaks);
-        breaksAtSyllables = breaks == WordBreaks::syllables;
+        used = breaks;
         if (sumOf(_columns, &TableColumn::minWidth) <= available)
             break;
     }
@@ -432,8 +434,8 @@ void ColumnSizer::breakWords()
         columns.push_back(column.get());
     std::ranges::stable_sort(columns, {}, lackOf);
     for (size_t i = 0; i < columns.size(); ++i) {
-        // Hyphens may stand in many columns, words torn apart in as few as can be.
-        const int64_t share = breaksAtSyllables ? left / int64_t(columns.size() - i) : left;
+        // Hyphens may stand in many columns, words torn apart in as few as can be; but none is left to single letters.
+        const int64_t share = used == WordBreaks::fewLetters ? left : left / int64_t(columns.size() - i);
         const int given = int(std::min<int64_t>(share, lackOf(columns[i])));
         columns[i]->width = columns[i]->minWidth + given;
         left -= given;

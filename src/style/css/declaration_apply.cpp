@@ -63,7 +63,6 @@ void StyleDeclaration::assign(Field field, StyleLength value, StyleRecord& style
     case Field::TextTransform:           return set(style.textTransform, value);
     case Field::VerticalAlign:           return set(style.verticalAlign, value);
     case Field::FontFamily:              return set(style.fontFamily, value);
-    case Field::FontSize:                return set(style.fontSize, value);
     case Field::FontStyle:               return set(style.fontStyle, value);
     case Field::FontWeight:              return set(style.fontWeight, value);
     case Field::TextIndent:              return set(style.textIndent, value);
@@ -119,6 +118,11 @@ void StyleDeclaration::assign(Field field, StyleLength value, StyleRecord& style
     case Field::LineBreak:               return set(style.lineBreak, value);
     case Field::WordBreak:               return set(style.wordBreak, value);
     // clang-format on
+    case Field::FontSize:
+        // With 0, books hide a title behind the picture that shows it, which may be one that we can't draw.
+        if (value.value != 0 || value.isInherit())
+            set(style.fontSize, value);
+        return;
     case Field::FontName:
         style.fontName = _texts[size_t(value.value)];
         return;

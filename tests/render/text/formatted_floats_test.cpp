@@ -1,5 +1,6 @@
 // Text with things in it that have a layout of their own: floats, boxes, blocks and pictures.
 #include "graphics/color_draw_buf.h"
+#include "support/book_picture.h"
 #include "support/page_dump.h"
 #include "support/styled_document.h"
 #include "text_fixture.h"
@@ -183,8 +184,8 @@ TEST(PicturesInText, AreScaledToTheirRoom)
         {{100, 50}, kNone, LSRC_STRUT_CONFINED, {40, 20}},
     };
     for (const auto& each : cases) {
-        StyledDocument book("<p><img id='i' src='x'/></p>", "img { width: " + std::to_string(each.size.x) +
-                                                                "px; height: " + std::to_string(each.size.y) + "px }");
+        StyledDocument book("<img id='i' src='picture'/>");
+        book->objectImageCache().set(U"picture", ImageSourceRef(new BookPicture(each.size.x, each.size.y)));
         FormattedText text;
         text.formatter()->strutHeight = 20;
         text.formatter()->strutBaseline = 16;
