@@ -13,13 +13,19 @@ TABLES = [
     ("kCp1252Table", "cp1252", REPLACEMENT),
     ("kCp1253Table", "cp1253", REPLACEMENT),
     ("kCp1254Table", "cp1254", REPLACEMENT),
+    ("kCp1255Table", "cp1255", REPLACEMENT),
+    ("kCp1256Table", "cp1256", None),
     ("kCp1257Table", "cp1257", REPLACEMENT),
+    ("kCp1258Table", "cp1258", REPLACEMENT),
+    ("kCp437Table", "cp437", None),
     ("kCp737Table", "cp737", None),
     ("kCp775Table", "cp775", None),
     ("kCp850Table", "cp850", None),
     ("kCp852Table", "cp852", None),
     ("kCp866Table", "cp866", None),
+    ("kCp874Table", "cp874", REPLACEMENT),
     ("kKoi8rTable", "koi8_r", None),
+    ("kKoi8uTable", "koi8_u", None),
     ("kMacRomanTable", "mac_roman", None),
     ("kMacGreekTable", "mac_greek", None),
     ("kMacTurkishTable", "mac_turkish", REPLACEMENT),
@@ -27,13 +33,26 @@ TABLES = [
     ("kMacCyrillicTable", "mac_cyrillic", None),
     ("kMacArabicTable", "mac_arabic", None),
     ("kIso8859_2Table", "iso8859_2", REPLACEMENT),
+    ("kIso8859_3Table", "iso8859_3", REPLACEMENT),
+    ("kIso8859_4Table", "iso8859_4", REPLACEMENT),
     ("kIso8859_5Table", "iso8859_5", REPLACEMENT),
+    ("kIso8859_6Table", "iso8859_6", REPLACEMENT),
+    ("kIso8859_7Table", "iso8859_7", REPLACEMENT),
+    ("kIso8859_8Table", "iso8859_8", REPLACEMENT),
+    ("kIso8859_10Table", "iso8859_10", REPLACEMENT),
+    ("kIso8859_13Table", "iso8859_13", REPLACEMENT),
+    ("kIso8859_14Table", "iso8859_14", REPLACEMENT),
+    ("kIso8859_15Table", "iso8859_15", REPLACEMENT),
     ("kIso8859_16Table", "iso8859_16", REPLACEMENT),
 ]
 
 # The standards have only control codes in 0x80 to 0x9F. Texts that name them are often in the code page of Windows for
 # the same languages, which has letters and quotes there.
-WINDOWS_BELOW_A0 = {"iso8859_2": "cp1250", "iso8859_5": "cp1251", "iso8859_16": "cp1250"}
+WINDOWS_BELOW_A0 = {
+    "iso8859_2": "cp1250", "iso8859_3": "cp1254", "iso8859_4": "cp1257", "iso8859_5": "cp1251",
+    "iso8859_6": "cp1256", "iso8859_7": "cp1253", "iso8859_8": "cp1255", "iso8859_10": "cp1257",
+    "iso8859_13": "cp1257", "iso8859_14": "cp1252", "iso8859_15": "cp1252", "iso8859_16": "cp1250",
+}
 
 
 def code_point(codec, byte, unassigned):

@@ -31,7 +31,10 @@ constexpr Encoding kCp1250 = {"cp1250", "CP1250"};
 constexpr Encoding kCp1251 = {"cp1251", "CP1251"};
 constexpr Encoding kCp1252 = {"cp1252", "CP1252"};
 constexpr Encoding kCp850 = {"cp850", "CP850"};
+constexpr Encoding kCp852 = {"cp852", "CP852"};
 constexpr Encoding kCp866 = {"cp866", "CP866"};
+constexpr Encoding kIso8859_2 = {"iso8859-2", "ISO-8859-2"};
+constexpr Encoding kIso8859_5 = {"iso8859-5", "ISO-8859-5"};
 constexpr Encoding kKoi8r = {"koi8r", "KOI8-R"};
 constexpr Encoding kUtf8 = {"utf8", "UTF-8"};
 constexpr Encoding kGbk = {"gbk", "GBK"};
@@ -104,6 +107,21 @@ constexpr Row kRows[] = {
     {kCp1252, "nl", "nl"},
     {kCp1252, "is", "is"},
     {kCp1252, "sq", "sq"},
+    {kCp850, "da", "da"},
+    {kCp850, "nb", "nb"},
+    {kCp850, "pt", "pt"},
+    {kCp850, "nl", "nl"},
+    {kIso8859_2, "cs", "cs"},
+    {kIso8859_2, "pl", "pl"},
+    {kIso8859_2, "sr", "sr"},
+    {kCp852, "cs", "cs"},
+    {kCp852, "pl", "pl"},
+    {kCp852, "hu", "hu"},
+    {kCp852, "sr", "sr"},
+    {kCp852, "ro", "ro"},
+    {kIso8859_5, "ru", "ru"},
+    {kIso8859_5, "bg", "bg"},
+    {{"koi8u", "KOI8-U"}, "uk", "uk"},
 };
 static_assert(std::size(kRows) == kEncodingProfileCount);
 

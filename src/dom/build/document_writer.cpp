@@ -41,6 +41,29 @@ bool isMissing(const Char32* name)
 
 } // namespace
 
+bool isVoidElement(uint16_t nameId)
+{
+    switch (nameId) {
+    case ElementId::area:
+    case ElementId::base:
+    case ElementId::br:
+    case ElementId::col:
+    case ElementId::embed:
+    case ElementId::hr:
+    case ElementId::img:
+    case ElementId::input:
+    case ElementId::link:
+    case ElementId::meta:
+    case ElementId::param:
+    case ElementId::source:
+    case ElementId::track:
+    case ElementId::wbr:
+        return true;
+    default:
+        return false;
+    }
+}
+
 ldomDocumentWriter::ldomDocumentWriter(ldomDocument* document, bool headerOnly)
     : _document(document), _headerOnly(headerOnly)
 {
@@ -102,6 +125,14 @@ void ldomDocumentWriter::openRoot()
 {
     if (!_current)
         _current = &_openElements.emplace_back(_document, _budget, _letters, NamespaceId::none, 0, nullptr, false);
+}
+
+// XHTML forgets the end tags of pictures and rules, which would swallow the rest of their paragraph. A line break shows
+// what it holds, and stored positions lead there.
+void ldomDocumentWriter::closeUnendedElement()
+{
+    if (isVoidElement(currentId()) && currentId() != ElementId::br && currentId() != ElementId::wbr)
+        ldomDocumentWriter::OnTagClose(nullptr, nullptr, true);
 }
 
 ldomNode* ldomDocumentWriter::pushElement(const Char32* prefix, uint16_t nameId, bool beforeLast)
@@ -185,6 +216,7 @@ ldomNode* ldomDocumentWriter::OnTagOpen(const Char32* prefix, const Char32* name
 {
     if (hasEnded())
         return nullptr;
+    closeUnendedElement();
     const uint16_t nameId = elementIdForTag(name);
     beforeStartTag(nameId);
     return pushElement(prefix, nameId, false);
@@ -297,6 +329,8 @@ void ldomDocumentWriter::OnTextData(const Char32* chars, int length, uint32_t fl
     const std::u32string_view text(chars, size_t(length));
     if (hasEnded() || !_current || captureHeadStyle(text) || isDroppedWhiteSpace(text, flags))
         return;
+    if (!std::ranges::all_of(text, isWhitespace))
+        closeUnendedElement();
     if (isInMath())
         addMathText(text);
     else if (_current->allowsText())

@@ -13,6 +13,9 @@
 #include "stream/parser/parser_callback.h"
 #include "style/letter_sizes.h"
 
+// Of HTML: it has no content, and often no end tag.
+bool isVoidElement(uint16_t nameId);
+
 class ldomDocumentWriter : public LVXMLParserCallback {
 public:
     // Styling and layout recurse over the tree. An element that would lie deeper ends its parent and stands beside it.
@@ -75,6 +78,7 @@ protected:
 private:
     uint16_t namespaceId(const Char32* prefix) const;
     void openRoot();
+    void closeUnendedElement();
     void assignBodyRole();
     String32 storePictureOfUrl(std::u32string_view url);
     void noteStylesheetLink();

@@ -92,6 +92,7 @@ void ldomDocumentFragmentWriter::OnParseStart(LVFileFormatParser* parser)
 {
     LVXMLParserCallback::OnParseStart(parser);
     _insideContent = false;
+    _innerBaseTags = 0;
     _headElement = HeadElement::Other;
     _importHrefs.clear();
     _headStyleText.clear();
@@ -113,6 +114,7 @@ ldomNode* ldomDocumentFragmentWriter::OnTagOpen(const Char32* prefix, const Char
     const std::u32string_view tag = name;
     _isPictureTag = tag == U"img" || tag == U"image";
     if (_insideContent) {
+        _innerBaseTags += tag == _baseTag.view();
         _parentAwaitsTagBody = true;
         return _parentWriter->OnTagOpen(prefix, name);
     }
@@ -163,7 +165,9 @@ void ldomDocumentFragmentWriter::OnTagClose(const Char32* prefix, const Char32* 
     _headElement = HeadElement::Other;
     if (!_insideContent)
         return;
-    if (!name || _baseTag != name) {
+    const bool isBaseTag = name && _baseTag == name;
+    if (!isBaseTag || _innerBaseTags > 0) {
+        _innerBaseTags -= isBaseTag;
         _parentWriter->OnTagClose(prefix, name, selfClosing);
         return;
     }

@@ -64,6 +64,7 @@ private:
     String32 _codeBasePrefix;
     bool _nonLinear = false;
     bool _insideContent = false;
+    int _innerBaseTags = 0; // open ones of whole pages that were pasted into the content
     bool _parentAwaitsTagBody = false;
     bool _isPictureTag = false; // the last one opened: it names a file, even one that is also a part of the book
 

@@ -66,6 +66,7 @@ private:
     bool enterTable(uint16_t nameId);
     void closeOpenSiblings(uint16_t nameId);
     void applyHtmlCloseRules(uint16_t nameId, bool selfClosing);
+    bool endsWithItsPart(uint16_t nameId) const;
     bool checkFosterParenting(uint16_t nameId);
     ldomElementBuilder* fosterParent() const;
     void addPlainText(std::u32string_view text);

@@ -65,12 +65,6 @@ constexpr bool isBetween(uint16_t nameId, uint16_t first, uint16_t last)
     return nameId >= first && nameId <= last;
 }
 
-bool isVoid(uint16_t nameId)
-{
-    return isOneOf(nameId, br, img, hr, base, meta, ElementId::link, col, area, track, embed, input, param, source,
-                   wbr);
-}
-
 bool isHeading(uint16_t nameId)
 {
     return isBetween(nameId, h1, h6);
@@ -199,7 +193,7 @@ void ldomDocumentWriterFilter::noteOpened(Placement placement)
         _openParagraph = _current;
     if (placement == Placement::BeforeTable)
         _fosteredRecord = _current;
-    _closeAtOnce = isVoid(nameId);
+    _closeAtOnce = isVoidElement(nameId);
 }
 
 void ldomDocumentWriterFilter::closeCurrent()
@@ -382,8 +376,18 @@ void ldomDocumentWriterFilter::applyHtmlCloseRules(uint16_t nameId, bool selfClo
         OnEmptyTag(U"", U"br");
     else if (nameId == p && !_openParagraph)
         OnEmptyTag(U"", U"p");
-    else if (!isVoid(nameId))
+    else if (!isVoidElement(nameId) && !endsWithItsPart(nameId))
         popUpTo(nameId, scopeOfEndTag(nameId));
+}
+
+// In a book of many files a part may hold further pages, whose own frames were dropped: what ends them is not the end
+// of the part.
+bool ldomDocumentWriterFilter::endsWithItsPart(uint16_t nameId) const
+{
+    const ldomElementBuilder* record = isOneOf(nameId, html, body) ? _current : nullptr;
+    while (record && record->nameId() != DocFragment)
+        record = record->parentBuilder();
+    return record != nullptr;
 }
 
 // -- the older rules --------------------------------------------------------------------------------------------------

@@ -3,6 +3,8 @@
 // long as the program.
 #pragma once
 
+#include <string_view>
+
 #include "core/basic_types.h"
 
 // Null for an unknown name. The case of letters does not matter.
@@ -20,5 +22,6 @@ constexpr int kSymbolCodePage = 42; // of fonts that hold signs; has no table
 // Null unless the name means cp1251 or cp1252. Nothing in the reader calls either.
 const uint8_t* const* findReverseCharsetTable(const Char32* name);
 
-// Books write "UTF-8", "Utf-8" and "utf-8": the names of encodings are compared without the case of ASCII letters.
-bool isSameEncodingName(const Char32* name, const Char8* lowerCaseName);
+// Books write "UTF-8", "Utf-8" and "utf-8": the names of encodings are compared without the case of ASCII letters. A
+// blank stands between those to compare with.
+bool isEncodingNameAmong(const Char32* name, std::string_view lowerCaseNames);

@@ -154,7 +154,10 @@ int findClosestProfile(const uint8_t* bytes, int length, bool isLatin)
 // Not one of the signs, marks and blanks of the Windows code pages, which texts in every language hold.
 constexpr bool isForeignLetter(uint8_t byte)
 {
-    return isOutsideAscii(byte) && byte != 0x85 && !(byte >= 0x91 && byte <= 0x97) && !(byte >= 0xA0 && byte < 0xC0);
+    constexpr uint8_t kTimes = 0xD7;
+    constexpr uint8_t kDividedBy = 0xF7;
+    return isOutsideAscii(byte) && byte != 0x85 && !(byte >= 0x91 && byte <= 0x97) && !(byte >= 0xA0 && byte < 0xC0) &&
+           byte != kTimes && byte != kDividedBy;
 }
 
 // "the" is every fifteenth to thirtieth word in English, and a word in no other language.
@@ -165,6 +168,12 @@ int countThe(string_view text)
     for (size_t at = text.find(kThe); at != text.npos; at = text.find(kThe, at + kThe.size()))
         ++count;
     return count;
+}
+
+// Š, Ś, Ť, Ž and Ź, which Windows has where ISO 8859-2 has none; most others are the same in both.
+constexpr bool isWindowsLetter(uint8_t byte)
+{
+    return byte == 0x8A || (0x8C <= byte && byte <= 0x8F) || byte == 0x9A || (0x9C <= byte && byte <= 0x9F);
 }
 
 // The profile that was the closest, or -1.
@@ -180,8 +189,40 @@ int detectByWords(const uint8_t* bytes, int length, DetectedEncoding& found)
     found = {"cp1252", "en"};
     if (index >= 0)
         found = {encodingProfiles[index].codePage, encodingProfiles[index].language};
+    if (found.codePage == "iso8859-2" && std::any_of(bytes, bytes + length, isWindowsLetter))
+        found.codePage = "cp1250";
     if (theCount > length / kMaxBytesPerThe)
         found.language = "en";
+    return index;
+}
+
+// -- drawings of DOS --------------------------------------------------------------------------------------------------
+
+// What all code pages of DOS have in common: lines, corners and shades.
+constexpr bool isDosDrawing(uint8_t byte)
+{
+    return (0xB0 <= byte && byte <= 0xB4) || (0xB9 <= byte && byte <= 0xBC) || (0xBF <= byte && byte <= 0xC5) ||
+           (0xC8 <= byte && byte <= 0xCE) || (0xD9 <= byte && byte <= 0xDC) || byte == 0xDF;
+}
+
+// A frame or a bar repeats one of them, as no word does.
+bool hasDosDrawings(const uint8_t* bytes, int length)
+{
+    int repeated = 0;
+    for (int i = 2; i < length; ++i)
+        repeated += isDosDrawing(bytes[i]) && bytes[i] == bytes[i - 1] && bytes[i] == bytes[i - 2];
+    return repeated > 0 && repeated >= std::count_if(bytes, bytes + length, isOutsideAscii) / 4;
+}
+
+// Only the letters around the drawings tell the code page; without any it is the first of them all.
+int detectDosPage(const uint8_t* bytes, int length, DetectedEncoding& found)
+{
+    constexpr string_view kDosPages[] = {"cp737", "cp775", "cp850", "cp852", "cp866"};
+    std::vector<uint8_t> letters(bytes, bytes + length);
+    std::replace_if(letters.begin(), letters.end(), isDosDrawing, uint8_t(' '));
+    const int index = detectByWords(letters.data(), length, found);
+    if (std::ranges::count(kDosPages, string_view(found.codePage.data())) == 0)
+        found.codePage = "cp437";
     return index;
 }
 
@@ -240,7 +281,8 @@ bool autodetectCodePage(const uint8_t* bytes, int length, DetectedEncoding& foun
         ZRLog::writeDebug("Encoding parsed from XML/HTML: %s", declared.data());
         return true;
     }
-    const int index = detectByWords(bytes, length, found);
+    const int index =
+        hasDosDrawings(bytes, length) ? detectDosPage(bytes, length, found) : detectByWords(bytes, length, found);
     ZRLog::writeDebug("Detected codepage:%s lang:%s index:%d %s", found.codePage.data(), found.language.data(), index,
                       isMarkup ? "(skipHtml)" : "");
     return true;

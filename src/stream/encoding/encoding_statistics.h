@@ -26,7 +26,7 @@ struct EncodingProfile {
     const char* language;
 };
 
-constexpr int kEncodingProfileCount = 63;
+constexpr int kEncodingProfileCount = 78;
 extern const EncodingProfile encodingProfiles[kEncodingProfileCount];
 
 // Counts pairs of bytes. Only the rows of first bytes that occur take memory.

@@ -2,74 +2,39 @@
 
 #include <algorithm>
 #include <iterator>
+#include <string_view>
+#include <utility>
 
 #include "core/text/unicode_units.h"
+#include "stream/encoding/ascii_chars.h"
+#include "stream/encoding/code_page_tables.h"
 #include "stream/encoding/code_pages.h"
 #include "stream/encoding/multibyte_tables.h"
 
 namespace {
 
-struct EncodingName {
-    const Char8* name;
+struct Encoding {
     TextDecoderMode mode;
+    std::string_view names;
 };
 
-constexpr EncodingName kEncodingNames[] = {
-    {"utf-8", TextDecoderMode::Utf8},
-    {"utf8", TextDecoderMode::Utf8},
-    {"utf-16", TextDecoderMode::Utf16LE},
-    {"utf-16le", TextDecoderMode::Utf16LE},
-    {"utf-16be", TextDecoderMode::Utf16BE},
-    {"utf-32", TextDecoderMode::Utf32LE},
-    {"utf-32le", TextDecoderMode::Utf32LE},
-    {"utf-32be", TextDecoderMode::Utf32BE},
-    {"gbk", TextDecoderMode::Gbk},
-    {"gb2312", TextDecoderMode::Gbk},
-    {"cp936", TextDecoderMode::Gbk},
-    {"cp10008", TextDecoderMode::Gbk},
-    {"cp-936", TextDecoderMode::Gbk},
-    {"shift-jis", TextDecoderMode::ShiftJis},
-    {"shift_jis", TextDecoderMode::ShiftJis},
-    {"sjis", TextDecoderMode::ShiftJis},
-    {"ms_kanji", TextDecoderMode::ShiftJis},
-    {"csshiftjis", TextDecoderMode::ShiftJis},
-    {"x-sjis", TextDecoderMode::ShiftJis},
-    {"windows-31j", TextDecoderMode::ShiftJis},
-    {"cp932", TextDecoderMode::ShiftJis},
-    {"cp10001", TextDecoderMode::ShiftJis},
-    {"shift_jisx0213", TextDecoderMode::ShiftJis2004},
-    {"shift_jis-2004", TextDecoderMode::ShiftJis2004},
-    {"euc-jisx0213", TextDecoderMode::EucJis2004},
-    {"euc-jis-2004", TextDecoderMode::EucJis2004},
-    {"euc-jis", TextDecoderMode::EucJis2004},
-    {"euc-jp", TextDecoderMode::EucJp},
-    {"eucjp", TextDecoderMode::EucJp},
-    {"big5", TextDecoderMode::Big5},
-    {"big5-2003", TextDecoderMode::Big5},
-    {"big-5", TextDecoderMode::Big5},
-    {"big-five", TextDecoderMode::Big5},
-    {"bigfive", TextDecoderMode::Big5},
-    {"cn-big5", TextDecoderMode::Big5},
-    {"csbig5", TextDecoderMode::Big5},
-    {"cp950", TextDecoderMode::Big5},
-    {"cp10002", TextDecoderMode::Big5},
-    {"euc_kr", TextDecoderMode::EucKr},
-    {"euc-kr", TextDecoderMode::EucKr},
-    {"euckr", TextDecoderMode::EucKr},
-    {"cseuckr", TextDecoderMode::EucKr},
-    {"cp51949", TextDecoderMode::EucKr},
-    {"cp949", TextDecoderMode::EucKr},
-    {"cp10003", TextDecoderMode::EucKr},
+constexpr Encoding kEncodings[] = {
+    {TextDecoderMode::Utf8, "utf-8 utf8 unicode-1-1-utf-8 unicode11utf8 unicode20utf8 x-unicode20utf8"},
+    {TextDecoderMode::Utf16LE, "utf-16 utf-16le unicode unicodefeff ucs-2 iso-10646-ucs-2 csunicode"},
+    {TextDecoderMode::Utf16BE, "utf-16be unicodefffe"},
+    {TextDecoderMode::Utf32LE, "utf-32 utf-32le"},
+    {TextDecoderMode::Utf32BE, "utf-32be"},
+    {TextDecoderMode::Gbk,
+     "gbk gb2312 gb18030 cp936 cp-936 cp10008 gb_2312 gb_2312-80 x-gbk chinese iso-ir-58 csgb2312 "
+     "csiso58gb231280"},
+    {TextDecoderMode::ShiftJis, "shift_jis shift-jis sjis x-sjis ms_kanji windows-31j ms932 cp932 cp10001 csshiftjis"},
+    {TextDecoderMode::ShiftJis2004, "shift_jis-2004 shift_jisx0213"},
+    {TextDecoderMode::EucJis2004, "euc-jis-2004 euc-jisx0213 euc-jis"},
+    {TextDecoderMode::EucJp, "euc-jp eucjp x-euc-jp cseucpkdfmtjapanese"},
+    {TextDecoderMode::Big5, "big5 big-5 big5-2003 big5-hkscs big-five bigfive cn-big5 x-x-big5 cp950 cp10002 csbig5"},
+    {TextDecoderMode::EucKr, "euc-kr euc_kr euckr cp949 windows-949 cp51949 cp10003 korean ks_c_5601-1987 "
+                             "ks_c_5601-1989 ksc5601 ksc_5601 iso-ir-149 cseuckr csksc56011987"},
 };
-
-const EncodingName* findEncodingName(const Char32* name)
-{
-    for (const EncodingName& entry : kEncodingNames) {
-        if (isSameEncodingName(name, entry.name))
-            return &entry;
-    }
-    return nullptr;
-}
 
 // What is still to be read, and the room still to be filled.
 struct Passage {
@@ -77,9 +42,13 @@ struct Passage {
     const uint8_t* inEnd;
     Char32* out;
     Char32* outEnd;
+    bool moreFollows;
+    const Char32* outStart = out;
 
     bool holds(int byteCount) const { return inEnd - in >= byteCount; }
     bool hasRoom(int charCount) const { return outEnd - out >= charCount; }
+    // Where the meaning of a byte depends on those behind it: the next call begins with it.
+    bool waitsFor(int byteCount) const { return moreFollows && !holds(byteCount) && out != outStart; }
     void write(Char32 character, int byteCount)
     {
         *out++ = character;
@@ -159,6 +128,34 @@ void decodeByteTable(Passage& text, const Char32* characters)
     text.out += count;
 }
 
+// The code page of Vietnamese has the tones as marks behind the vowels.
+constexpr std::u32string_view kVowels = U"aăâeêioôơuưyAĂÂEÊIOÔƠUƯY";
+
+constexpr std::pair<Char32, std::u32string_view> kVowelsWithTone[] = {
+    {0x300, U"àằầèềìòồờùừỳÀẰẦÈỀÌÒỒỜÙỪỲ"}, {0x301, U"áắấéếíóốớúứýÁẮẤÉẾÍÓỐỚÚỨÝ"}, {0x303, U"ãẵẫẽễĩõỗỡũữỹÃẴẪẼỄĨÕỖỠŨỮỸ"},
+    {0x309, U"ảẳẩẻểỉỏổởủửỷẢẲẨẺỂỈỎỔỞỦỬỶ"}, {0x323, U"ạặậẹệịọộợụựỵẠẶẬẸỆỊỌỘỢỤỰỴ"},
+};
+
+// 0 when they are not a vowel and a tone.
+Char32 composeVietnamese(Char32 vowel, Char32 mark)
+{
+    const auto* tone = std::ranges::find(kVowelsWithTone, mark, &std::pair<Char32, std::u32string_view>::first);
+    const size_t index = tone == std::end(kVowelsWithTone) ? kVowels.npos : kVowels.find(vowel);
+    return index == kVowels.npos ? 0 : tone->second[index];
+}
+
+void decodeVietnamese(Passage& text, const Char32* characters)
+{
+    while (text.holds(1) && text.hasRoom(1) && !text.waitsFor(2)) {
+        const Char32 character = characters[text.in[0]];
+        const Char32 composed = text.holds(2) ? composeVietnamese(character, characters[text.in[1]]) : 0;
+        if (composed)
+            text.write(composed, 2);
+        else
+            text.write(character, 1);
+    }
+}
+
 struct Gbk {
     static bool isLead(uint8_t byte) { return 0x81 <= byte && byte <= 0xFE; }
     static Char32 single(uint8_t byte) { return byte; }
@@ -223,9 +220,28 @@ void decodePairs(Passage& text)
 // spare.
 constexpr int kMaxJisCharacters = 2;
 
+constexpr Char32 kYenSign = 0xA5;
+constexpr int kPriceStart = 3; // bytes that tell a price
+
+// Japanese fonts draw the backslash as a yen sign, so prices are written with it: "\1,200", "\3万". In "C:\1999",
+// "data\12" and "'\33'" it is what it is.
+Char32 backslashOrYen(const Passage& text)
+{
+    constexpr std::string_view kBeforePrices = " \t\r\n(>=+-~,";
+    const Char32* end = text.out;
+    if (end != text.outStart && end[-1] == ':')
+        --end;
+    const Char32 before = end == text.outStart ? U' ' : end[-1];
+    const bool canPriceFollow = before >= 0x80 || kBeforePrices.find(char(before)) != kBeforePrices.npos;
+    if (!canPriceFollow || !text.holds(kPriceStart) || !isAsciiDigit(text.in[1]) || text.in[1] == '0')
+        return '\\';
+    const uint8_t next = text.in[2];
+    return isAsciiDigit(next) || next == ',' || next >= 0x80 ? kYenSign : U'\\';
+}
+
 // What nearly every Japanese text is in, whatever name it gives.
 struct Windows31J {
-    static constexpr Char32 kBackslash = '\\';
+    static Char32 backslash(const Passage& text) { return backslashOrYen(text); }
     static constexpr Char32 kTilde = '~';
 
     static void write(Passage& text, int index, int byteCount) { text.write(kCp932Table[index], byteCount); }
@@ -233,8 +249,8 @@ struct Windows31J {
 };
 
 struct Jis2004 {
-    static constexpr Char32 kBackslash = 0xA5; // the yen sign
-    static constexpr Char32 kTilde = 0x203E;   // an overline
+    static Char32 backslash(const Passage&) { return kYenSign; }
+    static constexpr Char32 kTilde = 0x203E; // an overline
 
     static void write(Passage& text, int index, int byteCount);
     static void writePlane2(Passage& text, int row, int column);
@@ -287,8 +303,10 @@ void decodeShiftJis(Passage& text)
 {
     while (text.holds(1) && text.hasRoom(kMaxJisCharacters)) {
         const uint8_t byte = text.in[0];
+        if (byte == '\\' && text.waitsFor(kPriceStart))
+            break;
         if (byte < 0x80) {
-            const Char32 character = byte == 0x5C ? Charset::kBackslash : byte == 0x7E ? Charset::kTilde : byte;
+            const Char32 character = byte == '\\' ? Charset::backslash(text) : byte == '~' ? Charset::kTilde : byte;
             text.write(character != 0 ? character : kInvalid, 1);
         } else if (isHalfWidthKatakana(byte)) {
             text.write(halfWidthKatakana(byte), 1);
@@ -320,8 +338,10 @@ void decodeEucJp(Passage& text)
     constexpr uint8_t kPlane2Lead = 0x8F;
     while (text.holds(1) && text.hasRoom(kMaxJisCharacters)) {
         const uint8_t byte = text.in[0];
+        if (byte == '\\' && text.waitsFor(kPriceStart))
+            break;
         if (byte < 0x80) {
-            text.write(byte != 0 ? byte : kInvalid, 1);
+            text.write(byte == '\\' ? backslashOrYen(text) : byte != 0 ? byte : kInvalid, 1);
             continue;
         }
         if (byte != kKatakanaLead && byte != kPlane2Lead && !isEucByte(byte)) {
@@ -353,14 +373,18 @@ void decodeEucJp(Passage& text)
 
 bool TextDecoder::select(const Char32* name)
 {
-    if (const EncodingName* encoding = findEncodingName(name)) {
-        _mode = encoding->mode;
-        _hasByteTable = false;
-        return true;
+    for (const Encoding& encoding : kEncodings) {
+        if (isEncodingNameAmong(name, encoding.names)) {
+            _mode = encoding.mode;
+            _hasByteTable = false;
+            return true;
+        }
     }
     const Char32* table = findCharsetTable(name);
     if (table)
         setByteTable(table);
+    if (table == kCp1258Table)
+        _mode = TextDecoderMode::Vietnamese;
     return table != nullptr;
 }
 
@@ -380,9 +404,10 @@ bool TextDecoder::isWide() const
     return TextDecoderMode::Utf16BE <= _mode && _mode <= TextDecoderMode::Utf32LE;
 }
 
-TextDecoder::Decoded TextDecoder::decode(const uint8_t* bytes, int byteCount, Char32* out, int room) const
+TextDecoder::Decoded TextDecoder::decode(const uint8_t* bytes, int byteCount, Char32* out, int room,
+                                         bool moreFollows) const
 {
-    Passage text = {bytes, bytes + byteCount, out, out + room};
+    Passage text = {bytes, bytes + byteCount, out, out + room, moreFollows};
     switch (_mode) {
     case TextDecoderMode::Utf8:
         decodeUtf8(text);
@@ -404,6 +429,9 @@ TextDecoder::Decoded TextDecoder::decode(const uint8_t* bytes, int byteCount, Ch
             decodeByteTable(text, _byteChars);
         else
             decodeUtf8(text);
+        break;
+    case TextDecoderMode::Vietnamese:
+        decodeVietnamese(text, _byteChars);
         break;
     case TextDecoderMode::Gbk:
         decodePairs<Gbk>(text);

@@ -12,7 +12,8 @@ enum class TextDecoderMode {
     Utf16LE,
     Utf32BE,
     Utf32LE,
-    ByteTable, // one byte a character; without a table the text counts as UTF-8
+    ByteTable,  // one byte a character; without a table the text counts as UTF-8
+    Vietnamese, // the same, but a vowel and the mark of its tone are two bytes
     Gbk,
     EucJp,
     ShiftJis,
@@ -39,8 +40,9 @@ public:
         int charsWritten;
     };
     // Decodes until the bytes end or the room is used up. A character whose bytes are not all there is left unread, so
-    // a call with room for two characters or more that writes none has met the cut-off end of a text.
-    Decoded decode(const uint8_t* bytes, int byteCount, Char32* out, int room) const;
+    // a call with room for two characters or more that writes none has met the cut-off end of a text. When more bytes
+    // follow than these, the last one may wait for them as well: they can change what it means.
+    Decoded decode(const uint8_t* bytes, int byteCount, Char32* out, int room, bool moreFollows = false) const;
 
 private:
     TextDecoderMode _mode = TextDecoderMode::ByteTable;

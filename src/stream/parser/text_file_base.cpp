@@ -140,12 +140,14 @@ int LVTextFileBase::ReadTextBytes(uint32_t position, uint32_t size, Char32* out,
 
 int LVTextFileBase::decodeTextChars(Char32* out, int room)
 {
-    TextDecoder::Decoded decoded = _decoder.decode(_bytes.data() + _bytePos, int(bytesUnread()), out, room);
+    const bool moreFollows = bytesUnread() > 0 && !_stream->AtEnd();
+    TextDecoder::Decoded decoded =
+        _decoder.decode(_bytes.data() + _bytePos, int(bytesUnread()), out, room, moreFollows);
     _bytePos += decoded.bytesRead;
     if (holdsNul(out, decoded.charsWritten)) // some readers of text would stop there
         std::replace(out, out + decoded.charsWritten, Char32(0), kReplacement);
     const bool endsWithMark = decoded.charsWritten > 0 && out[decoded.charsWritten - 1] == kDosEndOfText &&
-                              bytesUnread() == 0 && _stream->AtEnd();
+                              bytesUnread() == 0 && !moreFollows;
     return decoded.charsWritten - endsWithMark;
 }
 

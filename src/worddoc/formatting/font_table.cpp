@@ -15,8 +15,8 @@ constexpr int kFirstWindowsPage = 1250;
 constexpr int kWesternPage = 1252;
 constexpr int kLastWindowsPage = 1258;
 
-// Western fonts and those of the Macintosh leave it to the document. Characters of two bytes, signs and Thai have no
-// table; their code pages are the ones with smaller numbers.
+// Western, Thai and the Macintosh's fonts leave it to the document. Characters of two bytes and signs have no table;
+// their code pages are the ones with smaller numbers.
 const char32_t* codePageOf(uint8_t characterSet)
 {
     const int codePage = codePageOfCharacterSet(characterSet);

@@ -82,6 +82,14 @@ TEST(DocumentWriter, EndsABookWhereItsBudgetDoes)
     }
 }
 
+TEST(DocumentWriter, APictureWithoutItsEndTagLeavesTheRestOfTheParagraph)
+{
+    const auto document = emptyDocument();
+    parseXmlInto(*document, "<p>a <img src='i'> b <i>c</i><img src='j'><b>d</b><img src='k'></img> e</p><hr><p>f</p>");
+    EXPECT_EQ(xmlDump(document), "<p>a <img src=\"i\"/> b <i>c</i><img src=\"j\"/><b>d</b><img src=\"k\"/> e</p><hr/>"
+                                 "<p>f</p>");
+}
+
 TEST(DocumentWriter, KeepsTheTextRulesOfOldVersions)
 {
     const auto document = emptyDocument();

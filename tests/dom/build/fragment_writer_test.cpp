@@ -81,6 +81,18 @@ TEST(FragmentWriter, ABrokenPartDoesNotSwallowTheNext)
               first("<body><b>a</b><table/></body>") + next);
 }
 
+TEST(FragmentWriter, APageWithinAPartDoesNotEndIt)
+{
+    const std::vector<Part> parts = {{"<body><div><html><body><p>a</p></body></html></div><p id=n>b</p></body>"},
+                                     {"<body>c</body>"}};
+    const auto book = [](const std::string& page) {
+        return "<DocFragment id=\"f0\"><body><div>" + page + "</div><p id=\"f0_ n\">b</p></body></DocFragment>" +
+               "<DocFragment id=\"f1\"><body>c</body></DocFragment>";
+    };
+    EXPECT_EQ(joined<ldomDocumentWriter>(parts), book("<html><body><p>a</p></body></html>"));
+    EXPECT_EQ(joined<ldomDocumentWriterFilter>(parts), book("<p>a</p>"));
+}
+
 TEST(FragmentWriter, RewritesLinksForTheJoinedBook)
 {
     LVXMLParserCallback nobody;

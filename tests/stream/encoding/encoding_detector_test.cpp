@@ -78,11 +78,17 @@ TEST(EncodingDetectorTest, RecognisesEveryLanguageInItsEncodings)
         {"ru", "CP1251", "cp1251 ru"},
         {"ru", "CP866", "cp866 ru"},
         {"ru", "KOI8-R", "koi8r ru"},
+        {"ru", "ISO-8859-5", "iso8859-5 ru"},
         {"bg", "CP1251", "cp1251 bg"},
         {"bg", "CP866", "cp866 bg"},
         {"bg", "KOI8-R", "koi8r bg"},
         {"cs", "CP1250", "cp1250 cs"},
         {"pl", "CP1250", "cp1250 pl"},
+        {"cs", "ISO-8859-2", "iso8859-2 cs"},
+        {"pl", "ISO-8859-2", "iso8859-2 pl"},
+        {"cs", "CP852", "cp852 cs"},
+        {"pl", "CP852", "cp852 pl"},
+        {"hu", "CP852", "cp852 hu"},
         {"hu", "CP1250", "cp1250 hu"},
         {"sr", "CP1250", "cp1250 sr"},
         {"ro", "ISO-8859-16", "iso8859-16 ro"},
@@ -176,12 +182,33 @@ TEST(EncodingDetectorTest, RecognisesWesternLanguagesByAFewSentences)
         EXPECT_EQ(detect(encode(c.text, c.encoding)).substr(0, strlen(c.expected)), c.expected) << c.text;
 }
 
+TEST(EncodingDetectorTest, SeesTheDrawingsOfDosTexts)
+{
+    const std::string frame = "┌────────────┐\n│ Name       │\n├────────────┤\n└────────────┘\n";
+    const std::string german =
+        "Der alte Mann saß am Fenster und sah über den Hafen, wo die Boote schaukelten. Später hörte "
+        "er Schritte; die Tür öffnete sich, und das Mädchen grüßte. ";
+    struct {
+        std::string text;
+        const char* encoding;
+        const char* expected;
+    } cases[] = {
+        {"The harbour\n" + frame, "CP437", "cp437 en"},
+        {"C:\n├───DOS\n└───DATA\n", "CP437", "cp437 en"},
+        {german + frame + frame, "CP437", "cp850 de"},
+        {kRussian + frame + frame, "CP866", "cp866"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(detect(encode(c.text, c.encoding)).substr(0, strlen(c.expected)), c.expected) << c.text;
+}
+
 // Next to nothing tells a plain text in English from UTF-8.
 TEST(EncodingDetectorTest, RecognisesEnglishByItsWords)
 {
     const std::string english = "The old man sat by the window and looked out over the harbour, where the boats rocked "
                                 "in the dark. Next morning the weather was better, and they walked down the street. ";
-    for (std::string sign : {"£5", "© 1999", "café", "“Yes,” he said, and didn’t move — not an inch…", "5 °C", "a b"})
+    for (std::string sign :
+         {"£5", "3 × 4", "© 1999", "café", "“Yes,” he said, and didn’t move — not an inch…", "5 °C", "a b"})
         EXPECT_EQ(detect(encode(english + sign + ' ' + english, "CP1252")), "cp1252 en") << sign;
 }
 

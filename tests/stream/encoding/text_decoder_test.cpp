@@ -129,6 +129,31 @@ TEST(TextDecoder, LeavesTheCutOffEndOfATextUnread)
     }
 }
 
+TEST(TextDecoder, JoinsVietnameseVowelsWithTheirTones)
+{
+    const std::vector<uint8_t> bytes = hexBytes("5469EAEC6FD2F5F22E"); // a tone stands behind its vowel
+    const TextDecoder decoder = decoderFor(U"windows-1258");
+    EXPECT_EQ(decodeInSteps(decoder, bytes, int(bytes.size()), 100), U"Tiếỏợ.");
+
+    Char32 out[10];
+    const TextDecoder::Decoded decoded = decoder.decode(bytes.data(), 3, out, 10, true); // ends before a tone
+    EXPECT_EQ(decoded.bytesRead, 2);
+    EXPECT_EQ(decoder.decode(bytes.data(), 3, out, 10).bytesRead, 3);
+}
+
+TEST(TextDecoder, TellsJapanesePricesFromPaths)
+{
+    const std::pair<const char*, const Char32*> cases[] = {
+        {"\\1,200 (\\98)", U"¥1,200 (¥98)"},
+        {"\x83\x41\\500 \x92\x6C:\\5\x96\x9C", U"ア¥500 値:¥5万"},
+        {"C:\\1999\\12 '\\33' \\1 \\n \\012", U"C:\\1999\\12 '\\33' \\1 \\n \\012"},
+    };
+    for (const auto& [text, expected] : cases) {
+        const std::string_view bytes = text;
+        EXPECT_EQ(decodeWhole(U"shift_jis", {bytes.begin(), bytes.end()}), expected) << text;
+    }
+}
+
 TEST(TextDecoder, FindsEncodingsAsBooksSpellThem)
 {
     const struct {
