@@ -1,16 +1,17 @@
 #include "dom/section_list.h"
 
 #include "dom/document.h"
+#include "dom/page/shown_place.h"
 
 namespace {
 
 void collectSectionsOf(const ldomNode& parent, uint16_t nameId, int depth, std::vector<BookSection>& sections)
 {
     for (int i = 0; i < parent.childCount(); ++i) {
-        if (const ldomNode* section = parent.childElementAt(i, nameId)) {
-            Rect rect;
-            section->computeAbsoluteRect(rect);
-            sections.push_back({rect.top, depth});
+        if (ldomNode* section = parent.childElementAt(i, nameId)) {
+            Rect firstBlock; // the space above it may end the page before
+            computeBlockRect(targetOfAnchor({section, 0}), firstBlock);
+            sections.push_back({firstBlock.top, depth});
             collectSectionsOf(*section, nameId, depth + 1, sections);
         }
     }

@@ -242,8 +242,9 @@ ldomXPointerBase LVDocView::topPositionPointer(bool precise)
     const int height = scrollBand().height();
     const ldomXPointerBase cut = positionAtY(_posY, kPointForwardToLineStart);
     const ldomXPointerBase whole = firstPositionOn({.start = _posY, .height = int16_t(height)});
-    const int cutTop = cut.screenPoint().y;
-    return cutTop >= 0 && cutTop < _posY && whole.screenPoint().y - cutTop < height ? cut : whole;
+    Rect line; // beside a cell that goes on, one that ended above the screen may be found
+    const bool isCut = cut.computeRect(line) && line.top < _posY && _posY < line.bottom;
+    return isCut && whole.screenPoint().y - line.top < height ? cut : whole;
 }
 
 // One that leads back to this page, whenever the page has any: what is found at its top may have begun before it.
@@ -356,19 +357,23 @@ LVRef<ldomXRange> LVDocView::rangeOfPage(int index)
 ldomXPointerBase LVDocView::firstPositionOnRows(DocRows rows, ldomXPointerBase* later)
 {
     TopFinder topOf;
-    for (int y = rows.top; y < rows.bottom; ++y) {
+    ldomXPointerBase found;
+    for (int y = rows.top; y < rows.bottom && !found.isSet(); ++y) {
         const ldomXPointerBase position = positionAtY(y, kPointForwardToLineStart);
         const int top = topOf(position);
-        if (rows.hold(top))
+        if (rows.hold(top) && y == rows.top)
             return position;
         if (top >= rows.bottom) {
             if (later)
                 *later = position;
             break;
         }
+        if (top >= rows.top)
+            found = position;
     }
-    // In a table row higher than the page the first cell may have ended.
-    return _document ? lineEdgeOnRows(*_document, rows, /*atEnd=*/false) : ldomXPointerBase();
+    // In a table row that began before, the first cell may have ended while another goes on.
+    const ldomXPointerBase first = _document ? lineEdgeOnRows(*_document, rows, /*atEnd=*/false) : ldomXPointerBase();
+    return first.isSet() ? first : found;
 }
 
 ldomXPointerBase LVDocView::endPositionOnRows(DocRows rows)

@@ -364,6 +364,27 @@ TEST_F(Reading, BooksWithoutSectionsHaveChaptersByTheirTitles)
     }
 }
 
+TEST_F(Reading, TheTextOfAPageBeginsWithTheCellThatGoesOn)
+{
+    std::string lines;
+    for (int i = 0; i < 60; ++i)
+        lines += "Line" + std::to_string(i) + "<br/>";
+    ASSERT_TRUE(open("cells.html", "<html><body><table><tr><td>Who</td><td>" + lines +
+                                       "</td></tr><tr><td>Next</td><td>Last</td></tr></table></body></html>"));
+    std::string text;
+    for (int page = 0; view.jumpToPage(page); ++page)
+        text += utf8(view.pageText());
+    for (int i = 0; i < 60; ++i)
+        EXPECT_NE(text.find("Line" + std::to_string(i)), text.npos) << i;
+}
+
+TEST_F(Reading, AChapterBeginsWithItsTextNotWithTheSpaceAbove)
+{
+    ASSERT_TRUE(open("space.fb2", "<FictionBook><body><section><p>First</p></section><section><empty-line/>"
+                                  "<p style='page-break-before: always'>Second</p></section></body></FictionBook>"));
+    EXPECT_EQ(view.getSectionPages(), (std::vector{0, 0, 1}));
+}
+
 TEST_F(Reading, TheHeaderCountsDownToEachChaptersEnd)
 {
     const TocEntry& contents = *view.getToc();

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string_view>
 #include <vector>
 
 #include "core/text/char_classes.h"
@@ -29,6 +30,10 @@ constexpr uint16_t LCHAR_UNSEEN = LCHAR_COLLAPSED | LCHAR_IGNORED | LCHAR_IS_FLO
 constexpr Char32 kMissingGlyph = U'?';
 constexpr int kMaxLineWidth = UINT16_MAX;
 constexpr size_t kMaxSpareChars = 8192; // the memory of a longer text isn't kept for the next one
+
+// Chinese and Japanese break between any two characters, but marks stay with what they open or close. Tells whether a
+// line may end behind this one, which is not the last.
+bool isEastAsianBreak(std::u32string_view text, size_t index);
 
 // The sources from one paragraph start to the next, seen as a row of characters.
 struct Paragraph {

@@ -110,26 +110,14 @@ bool mustNotStartLine(Char32 c)
     return isOneOf(c, kNeverStartLine) || (charPropFlags(c) & kCharClosing);
 }
 
-// Chinese and Japanese break between any two characters, but marks stay with what they open or close.
-bool isEastAsianBreak(const Paragraph& paragraph, int position)
-{
-    const Char32* text = paragraph.text + position;
-    const uint16_t* flags = paragraph.flags + position;
-    const bool isShared = position > 0 && isCharBetween(*text, 0x2000, 0x206F); // quotes and dots of all scripts
-    if (!isEastAsianText(text[isShared ? -1 : 0]) && !isEastAsianText(text[1]))
-        return false;
-    if ((flags[0] & (LCHAR_SPACE | LCHAR_IS_FLOAT)) || (flags[1] & (LCHAR_SPACE | LCHAR_JOINED)))
-        return false;
-    const bool isWithinRow = position > 0 && text[-1] == text[0] && text[0] == text[1]; // "！！！！"
-    return isWithinRow ||
-           (!isOneOf(*text, kNeverEndLine) && !(charPropFlags(*text) & kCharOpening) && !mustNotStartLine(text[1]));
-}
-
 bool isRegularBreak(const Paragraph& paragraph, int position)
 {
-    if (!(paragraph.flags[position] & LCHAR_WRAP_AFTER))
-        return isEastAsianBreak(paragraph, position);
-    return !isBound(paragraph, position, +1, kCharClosing) && !isBound(paragraph, position, -1, kCharOpening);
+    const uint16_t* flags = paragraph.flags + position;
+    if (flags[0] & LCHAR_WRAP_AFTER)
+        return !isBound(paragraph, position, +1, kCharClosing) && !isBound(paragraph, position, -1, kCharOpening);
+    if ((flags[0] & (LCHAR_SPACE | LCHAR_IS_FLOAT)) || (flags[1] & (LCHAR_SPACE | LCHAR_JOINED)))
+        return false;
+    return isEastAsianBreak({paragraph.text, size_t(paragraph.length)}, size_t(position));
 }
 
 bool isLetter(Char32 c)
@@ -245,6 +233,18 @@ bool isAddress(const Paragraph& paragraph, const WordSpan& run)
 }
 
 } // namespace
+
+bool isEastAsianBreak(std::u32string_view text, size_t index)
+{
+    const Char32 last = text[index];
+    const Char32 next = text[index + 1];
+    const bool isShared = index > 0 && isCharBetween(last, 0x2000, 0x206F); // quotes and dots of all scripts
+    if (!isEastAsianText(isShared ? text[index - 1] : last) && !isEastAsianText(next))
+        return false;
+    const bool isWithinRow = index > 0 && text[index - 1] == last && last == next; // "！！！！"
+    return isWithinRow ||
+           (!isOneOf(last, kNeverEndLine) && !(charPropFlags(last) & kCharOpening) && !mustNotStartLine(next));
+}
 
 void FormatPass::formatParagraph(std::span<TextSource> sources, bool isLast)
 {

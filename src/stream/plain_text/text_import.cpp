@@ -345,6 +345,8 @@ bool TextLineQueue::isNextVerse(int index)
     while (end <= index + kLinesAhead && mayBeVerse(end))
         ++end;
     const auto lines = std::span(_lines).subspan(first, end - first);
+    if (lines.size() == 2 && lines[0].lpos < lines[1].lpos && isAlphaChar(lines[0].words().back()))
+        return false; // an entry of a list, whose second line hangs
     const bool mayBeEven = isWrapped ? !endsBehind(_layout.wrapColumn * 7 / 8) : lines.size() > 2;
     return haveRoomOfVerses(lines) || (mayBeEven && areEvenVerses(lines));
 }

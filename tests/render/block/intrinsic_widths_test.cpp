@@ -34,6 +34,7 @@ TEST(IntrinsicWidths, OfContentAndStyle)
         {"12.50", "", 50, 50},
         {"U.S.A.", "", 60, 60},
         {"漢字漢字", "", 10, 40},
+        {"漢「字」。漢", "", 40, 60},
         {"𝑥𝑦", "", 20, 20},
         {"xxxx<br/>xx", "", 40, 40},
         {"x  x\nxx", "#a{white-space:pre}", 20, 40},

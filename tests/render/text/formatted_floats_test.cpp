@@ -122,7 +122,7 @@ TEST(FloatsInText, PagesAreFullAlsoWhenAWholeChapterStandsInAFloatOrABox)
     std::string lines;
     for (int i = 0; i < 2000; ++i)
         lines += "x<br/>";
-    for (const std::string chapter :
+    for (const std::string& chapter :
          {"<p>a</p><div class='f'>" + lines + "</div>", "<p>a<b class='f'>" + lines + "</b></p>",
           "<p><b class='box'>" + lines + "</b></p>"}) {
         StyledDocument book(chapter, kFloats + ".f { float: left }", {.pageHeight = 110});

@@ -287,6 +287,11 @@ TEST(TextParserTest, FollowsTheLayoutOfTheLines)
          repeated("<p>[" + sentence + "]</p>", 12) +
              "<p>[To Sherlock Holmes she is always the woman, and I have seldom heard him mention her, or any "
              "other.]</p>"},
+        {"an entry of a list",
+         repeated(wrapped(sentence, 64, "") + "\n", 12) + "    Natural Objects and Superstitions Connected with\n      "
+                                                          " Them                                             9\n",
+         repeated("<p>[" + sentence + "]</p>", 12) +
+             "<p>[Natural Objects and Superstitions Connected with Them 9]</p>"},
         {"nothing but long verses",
          repeated("It was a dream of bliss, and ye have torn me from it,\n"
                   "Again in this; methought that I was laid to rest beneath a tree,\nAnd all its flowers upon me.\n\n",
