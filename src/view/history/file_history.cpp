@@ -80,6 +80,12 @@ bool isFormerName(const String32& former, const String32& path)
     return LVIsMissingFile(former) || lowerCased(former) == lowerCased(path);
 }
 
+bool isNameOfAnotherFile(const ZRHistoryEntry& entry)
+{
+    const int64_t size = FileStamp::of(entry.fullPath()).size;
+    return size > 0 && size != entry.fileSize;
+}
+
 } // namespace
 
 void ZRFileHist::followFile(const String32& path, uint32_t fileSize, uint32_t checkSum, const String32& title,
@@ -95,11 +101,13 @@ void ZRFileHist::followFile(const String32& path, uint32_t fileSize, uint32_t ch
                                     ? entry->checkSum == checkSum
                                     : !title.isEmpty() && entry->title == title && entry->author == author;
         return isSameBook && entry->fileSize == fileSize &&
-               (isFormerName(entry->fullPath(), path) || isReplaced(*entry));
+               (isFormerName(entry->fullPath(), path) || isReplaced(*entry) || isNameOfAnotherFile(*entry));
     };
     const auto entry = std::ranges::find_if(_entries, isRenamed);
     if (entry == _entries.end())
         return;
+    if (!isFormerName((*entry)->fullPath(), path) && !isReplaced(**entry)) // a later edition there will look for it
+        return goOnFrom(**entry, path, fileSize, checkSum);
     moveReplacedFiles(**entry, path);
     (*entry)->setFile(path, fileSize, checkSum);
 }
@@ -121,10 +129,10 @@ bool ZRFileHist::isReplaced(const ZRHistoryEntry& entry) const
     return *std::ranges::find(_entries, entry.fullPath(), &ZRHistoryEntry::fullPath) != &entry;
 }
 
-void ZRFileHist::goOnFrom(const ZRHistoryEntry& earlier, uint32_t fileSize, uint32_t checkSum)
+void ZRFileHist::goOnFrom(const ZRHistoryEntry& earlier, const String32& path, uint32_t fileSize, uint32_t checkSum)
 {
     auto* entry = new ZRHistoryEntry;
-    entry->setFile(earlier.fullPath(), fileSize, checkSum);
+    entry->setFile(path, fileSize, checkSum);
     entry->title = earlier.title;
     entry->author = earlier.author;
     entry->series = earlier.series;

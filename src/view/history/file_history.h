@@ -68,6 +68,7 @@ struct ZRHistoryEntry {
     uint32_t checkSum = 0; // the CRC-32 of the book; 0 when it isn't known, as in older files
     ZRHistoryBookmark lastPosition;
     LVOwnedPtrList<ZRHistoryBookmark> bookmarks;
+    String32 middleText; // tells a corrected edition from another issue, which begins and ends alike
 };
 
 // A book is known by the name and the size of its file, so it keeps its place when it moves to another folder. Where
@@ -83,7 +84,7 @@ public:
     // name. Each has an entry of its own, for the old one may come back.
     bool isReplaced(const ZRHistoryEntry& entry) const; // there is a later one under its path
     // Makes an entry for the new file, with the place and the marks of the earlier one.
-    void goOnFrom(const ZRHistoryEntry& earlier, uint32_t fileSize, uint32_t checkSum);
+    void goOnFrom(const ZRHistoryEntry& earlier, const String32& path, uint32_t fileSize, uint32_t checkSum);
     void keepLatest(int count); // books, and as many replaced files besides
 
     // The book's entry comes to the front. An unset position leaves the stored one as it is.

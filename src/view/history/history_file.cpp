@@ -1,14 +1,14 @@
 // The history file is XML in UTF-8:
 //
 //   <reading-history>
-//   <book size="N" crc="N"><file/><path/><title/><author/><series/>
+//   <book size="N" crc="N"><file/><path/><title/><author/><series/><middle/>
 //   <mark kind="0..3" percent="N" shortcut="N" time="N" page="N"><start/><end/><header/><selection/><comment/></mark>
 //   </book>
 //   </reading-history>
 //
-// The mark of kind 0 is the last position; its selection is the text there, by which a corrected edition of the book is
-// known. Texts stand in elements, since the parser ends an attribute at ">"; empty ones are left out, unknown ones
-// passed over. A file without its closing tag was cut off, and is refused.
+// The mark of kind 0 is the last position; its selection is the text there. By that and by the text in the middle of
+// the book, a corrected edition of it is known. Texts stand in elements, since the parser ends an attribute at ">";
+// empty ones are left out, unknown ones passed over. A file without its closing tag was cut off, and is refused.
 
 #include <span>
 #include <string>
@@ -31,7 +31,7 @@ struct TextElement {
 
 constexpr TextElement<ZRHistoryEntry> kBookTexts[] = {
     {"file", &ZRHistoryEntry::fileName}, {"path", &ZRHistoryEntry::filePath}, {"title", &ZRHistoryEntry::title},
-    {"author", &ZRHistoryEntry::author}, {"series", &ZRHistoryEntry::series},
+    {"author", &ZRHistoryEntry::author}, {"series", &ZRHistoryEntry::series}, {"middle", &ZRHistoryEntry::middleText},
 };
 
 constexpr TextElement<ZRHistoryBookmark> kMarkTexts[] = {

@@ -57,12 +57,21 @@ String32 lettersOf(const String32& text)
     return letters;
 }
 
+// Of a text that may be as long as a book, and is not to be copied.
+std::string_view bytesFrom(const ldomXPointerBase& position)
+{
+    const std::string_view bytes = position.node()->textView();
+    const auto beginsCharacter = [&](size_t at) { return (uint8_t(bytes[at]) & 0xC0) != 0x80; };
+    size_t start = 0;
+    for (int left = position.offset(); start < bytes.size() && (left > 0 || !beginsCharacter(start)); ++start)
+        left -= beginsCharacter(start);
+    return bytes.substr(start);
+}
+
 String32 textFrom(const ldomXPointerBase& position)
 {
-    if (const ldomNode* section = sectionTitledBy(position.node())) {
-        const ldomNode* firstParagraph = section->childAt(1);
-        return firstParagraph ? firstParagraph->textContent(' ', kMaxReadLength) : String32();
-    }
+    if (!position.isSet())
+        return {};
     if (position.atElement())
         return position.node()->textContent(' ', kMaxReadLength);
     const String32 text = position.node()->textContent();
@@ -85,22 +94,28 @@ String32 positionHeaderText(const ldomXPointerBase& position)
     return header;
 }
 
+ldomXPointerBase excerptStart(const ldomXPointerBase& position)
+{
+    const ldomNode* section = sectionTitledBy(position.node());
+    return section ? ldomXPointerBase(section->childAt(1), ldomXPointerBase::kWholeNode) : position;
+}
+
 String32 positionExcerpt(const ldomXPointerBase& position)
 {
-    String32 text = position.isSet() ? textFrom(position) : String32();
+    String32 text = textFrom(excerptStart(position));
     text.shortenWithEllipsis(kMaxExcerptLength);
     return text;
 }
 
 String32 textAtPlace(const ldomXPointerBase& position)
 {
-    constexpr int kLength = 240;              // a single sentence may stand in other texts, too
-    constexpr size_t kMaxBytes = 4 * kLength; // a paragraph may be as long as a book
+    constexpr int kLength = 240; // a single sentence may stand in other texts, too
+    constexpr size_t kMaxBytes = 4 * kLength;
     String32 text;
-    ldomXPointerEx at(position.node(), 0);
+    ldomXPointerEx at(position);
     for (bool isText = at.atTextNode() || at.stepToNextText(); isText && text.length() < kLength;
          isText = at.stepToNextText()) {
-        const std::string_view bytes = at.node()->textView().substr(0, kMaxBytes);
+        const std::string_view bytes = bytesFrom(at).substr(0, kMaxBytes);
         text += utf8ToString32N(bytes.data(), int(bytes.size()));
     }
     return text.substr(0, kLength);

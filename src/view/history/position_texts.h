@@ -6,7 +6,9 @@
 // The titles of the sections around the position, the outermost first.
 String32 positionHeaderText(const ldomXPointerBase& position);
 
-// The text from the position on; for a position in a title, the text below that title.
+// The text from the position on; for a position in a title, the text below that title. excerptStart tells where it
+// begins.
+ldomXPointerBase excerptStart(const ldomXPointerBase& position);
 String32 positionExcerpt(const ldomXPointerBase& position);
 
 // The text at the position, by which another edition of the book is known. holdsText tells whether it has that, or one

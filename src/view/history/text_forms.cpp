@@ -19,19 +19,18 @@ public:
 
     void move(ZRHistoryBookmark& mark) const
     {
-        mark.startText = moved(mark.startText, 0);
-        mark.endText = moved(mark.endText, 1); // behind the last letter, not at the one that follows
+        mark.startText = moved(mark.startText, &LetterCount::positionAfter);
+        mark.endText = moved(mark.endText, &LetterCount::endOf);
     }
 
 private:
     // A path that isn't found stays as it is.
-    String32 moved(const String32& path, int lettersBack) const
+    String32 moved(const String32& path, decltype(&LetterCount::endOf) find) const
     {
         const ldomXPointerBase place = path.isEmpty() ? ldomXPointerBase() : _from.positionFromString(path);
         if (!place.isSet())
             return path;
-        ldomXPointerBase target = _lettersTo.positionAfter(_lettersFrom.before(place) - lettersBack);
-        target.setOffset(target.offset() + lettersBack);
+        const ldomXPointerBase target = (_lettersTo.*find)(_lettersFrom.before(place));
         return target.isSet() ? target.toStoredPathString() : path;
     }
 

@@ -7,6 +7,7 @@
 #include "core/text/string_convert.h"
 #include "dom/document.h"
 #include "dom/page/shown_place.h"
+#include "view/history/moved_marks.h"
 #include "view/history/position_texts.h"
 #include "view/history/text_forms.h"
 
@@ -37,6 +38,20 @@ std::optional<int> distanceTo(BookmarkKind kind, const Rect& first, const Rect& 
     return fromMiddle(point.x, last.left, last.right);
 }
 
+// Older versions stored no text for the last position. Its section is known all the same.
+bool isPlaceOf(const ZRHistoryBookmark& last, const ldomXPointerBase& position)
+{
+    return !last.selectionText.isEmpty() || positionHeaderText(position) == last.headerText;
+}
+
+// A title may be corrected, too. It counts only where an older version has stored no text.
+bool isEditionOf(const ZRHistoryEntry& earlier, const ldomDocument& document, const String32& title)
+{
+    const bool isSameBook =
+        earlier.middleText.isEmpty() ? earlier.title == title : holdsText(document, earlier.middleText);
+    return isSameBook && holdsText(document, earlier.lastPosition.selectionText);
+}
+
 } // namespace
 
 // -- the last position ------------------------------------------------------------------------------------------------
@@ -54,6 +69,8 @@ ZRHistoryEntry* LVDocView::currentHistoryRecord()
     if (position.isSet()) {
         entry->lastPosition.page = _pageIndex;
         entry->lastPosition.selectionText = textAtPlace(position);
+        if (entry->middleText.isEmpty())
+            entry->middleText = textAtPlace(positionAtY(docFullHeight() / 2, kPointForwardToLineStart));
     }
     return entry;
 }
@@ -80,9 +97,11 @@ void LVDocView::restorePosition()
     if (entry) {
         learnExportedNotes(*entry);
         followTextForm(*entry);
+        if (!_isBookCutShort)
+            findMovedMarks(*entry, *_document);
     }
     const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize(), checkSum);
-    if (!position.isSet()) {
+    if (!position.isSet() || !isPlaceOf(entry->lastPosition, position)) {
         ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",
                          string32ToUtf8(fileName()).data(), int(fileSize()));
         // A later version may build another tree from the same book. The share of it that was read still holds.
@@ -105,9 +124,9 @@ void LVDocView::restorePosition()
 void LVDocView::findPlaceOfEarlierFile()
 {
     const ZRHistoryEntry* earlier = nullptr;
+    int triesLeft = 5; // each may read the whole text, and a paper has another issue every day
     for (const ZRHistoryEntry* entry : _history.entries()) {
-        if (entry->fullPath() != fileName() || entry->title != bookTitle() ||
-            !holdsText(*_document, entry->lastPosition.selectionText))
+        if (entry->fullPath() != fileName() || triesLeft-- <= 0 || !isEditionOf(*entry, *_document, bookTitle()))
             continue;
         const bool isBrokenCopy = entry->fileSize < fileSize() / 10 * 9; // it came between two whole ones
         if (!earlier || !isBrokenCopy)
@@ -116,7 +135,7 @@ void LVDocView::findPlaceOfEarlierFile()
             break;
     }
     if (earlier)
-        _history.goOnFrom(*earlier, fileSize(), _book.checkSum());
+        _history.goOnFrom(*earlier, fileName(), fileSize(), _book.checkSum());
 }
 
 // The marks of a plain text that was last read in the other form get their paths in this one.

@@ -116,7 +116,8 @@ TEST_F(Bookmarks, ABookKeepsThemWhenItsFileIsReplacedOrRenamed)
     };
     view.goLink(U"#c3");
     view.saveShortcutBookmark(5);
-    const std::string corrected = novel() + "<!-- corrected -->";
+    std::string corrected = novel();
+    corrected.replace(corrected.find("Tides"), 5, "The Tides");
     reopen("tides.fb2", corrected);
     EXPECT_TRUE(shows("Chapter 3"));
 
@@ -171,6 +172,72 @@ TEST_F(Bookmarks, AFileThatTookTheNameOfABookLeavesItEverythingAndGetsNothing)
     EXPECT_TRUE(shows("Chapter 3"));
 }
 
+TEST_F(Bookmarks, BooksThatExchangeTheirNamesKeepTheirPlaces)
+{
+    const std::string books[] = {novel(4), novel(5)};
+    const char* names[] = {"1.fb2", "2.fb2"};
+    const Char32* chapters[] = {U"#c3", U"#c4"};
+    for (int i : {0, 1}) {
+        ASSERT_TRUE(open(names[i], books[i]));
+        view.goLink(chapters[i]);
+        view.savePosition();
+    }
+    for (int i : {0, 1})
+        writeFile(folder.file(names[i]), books[1 - i]);
+    for (int i : {0, 1}) {
+        ASSERT_TRUE(viewer.open(folder.file(names[i])));
+        view.restorePosition();
+        EXPECT_TRUE(shows(i == 0 ? "Chapter 4" : "Chapter 3"));
+    }
+}
+
+TEST_F(Bookmarks, AnotherIssueOfAPaperIsANewOneThoughItBeginsAndEndsAlike)
+{
+    const auto issue = [](const char* day) {
+        std::string book =
+            "<FictionBook><body><section><p>The Daily Tide, founded by fishermen.</p></section><section>";
+        for (int i = 0; i < 90; ++i)
+            book +=
+                "<p>" + std::string(day) + std::to_string(i) + " brought news from the harbour and from the hills.</p>";
+        return book + "</section><section><p>The Daily Tide is printed on the shore by the brothers Lee.</p>"
+                      "</section></body></FictionBook>";
+    };
+    ASSERT_TRUE(open("paper.fb2", issue("Monday")));
+    view.doCommand(DCMD_TO_FINISH);
+    view.saveShortcutBookmark(1);
+    ASSERT_TRUE(open("paper.fb2", issue("Tuesday")));
+    view.restorePosition();
+    EXPECT_EQ(view.currentPageIndex(), 0);
+    EXPECT_TRUE(view.savePosition()->bookmarks.isEmpty());
+}
+
+TEST_F(Bookmarks, AreFoundAgainByTheirTextWhereTheirPathLeadsElsewhere)
+{
+    const std::string cited = utf8(citeSentence(U"why?")->selectionText);
+    const auto expectAllInPlace = [&] {
+        view.restorePosition();
+        EXPECT_TRUE(shows("Chapter 3"));
+        const ZRHistoryBookmark& citation = *view.currentHistoryRecord()->bookmarks[0];
+        const ldomXRange range(view.document()->positionFromString(citation.startText),
+                               view.document()->positionFromString(citation.endText));
+        EXPECT_EQ(utf8(range.collectText()), cited);
+    };
+    std::string corrected = novel();
+    corrected.insert(corrected.find("<section id='c2'"), "<section><p>A new chapter.</p></section>");
+    ASSERT_TRUE(open("tides.fb2", corrected));
+    expectAllInPlace();
+
+    ZRHistoryEntry& book = *view.currentHistoryRecord();
+    book.bookmarks[0]->startText = U"/FictionBook/body/section[4]/p/span[7]/text().3"; // as of an older tree
+    expectAllInPlace();
+    book.bookmarks[0]->endText = U"/FictionBook/body/section[4]/p/span[8]/text().5";
+    expectAllInPlace();
+
+    book.lastPosition.startText = U"/FictionBook/body/section[2]/p"; // older versions stored no text with it
+    book.lastPosition.selectionText.clear();
+    expectAllInPlace();
+}
+
 TEST_F(Bookmarks, MarksOfAPlainTextHoldInBothOfItsForms)
 {
     std::string text = "The Sea\n\n";
@@ -207,12 +274,15 @@ TEST_F(Bookmarks, MarksOfAPlainTextHoldInBothOfItsForms)
     EXPECT_EQ(citedText(), cited);
     view.jumpToPage(0);
     EXPECT_TRUE(view.goToShortcutBookmark(1));
+    view.savePosition();
 
     ASSERT_TRUE(open("other.txt", text + "End"));
     set(Setting::kPreformattedText, "0");
     ASSERT_TRUE(open("sea.txt", text));
     view.restorePosition();
     EXPECT_EQ(marks(), marksBefore);
+    const ZRHistoryEntry& book = *view.currentHistoryRecord();
+    EXPECT_EQ(utf8(book.lastPosition.startText), utf8(book.bookmarks[0]->startText));
 }
 
 TEST_F(Bookmarks, ABookmarkThatIsNotFoundStaysAsItWas)
