@@ -2,7 +2,6 @@
 
 #include "stream/parser/xml_parser.h"
 #include "stream/stream_fragment.h"
-#include "style/css/css_scan.h"
 
 namespace {
 
@@ -87,13 +86,4 @@ void ElementReader::OnTextData(const Char32* text, int length, uint32_t /*flags*
         _text.appendCharsN(text, std::min(length, kMaxTextLength - _text.length()));
     else if (_skippedDepth == 0)
         characters({text, size_t(length)});
-}
-
-bool hasWord(const String32& list, std::u32string_view word)
-{
-    for (std::u32string_view rest = list.view(); !rest.empty();) {
-        if (takeSpaceSeparatedWord(rest) == word)
-            return true;
-    }
-    return false;
 }

@@ -41,6 +41,3 @@ private:
     bool _isGathering = false;
     int _skippedDepth = 0;
 };
-
-// Whether the word is among those of a list such as the value of "properties".
-bool hasWord(const String32& list, std::u32string_view word);

@@ -42,7 +42,7 @@ public:
     {
         std::vector<int> widths;
         view.document()->rootElement()->visitElements([&](ldomNode* element) {
-            if (element->nameId() != ElementId::img)
+            if (element->nameId() != ElementId::img && element->nameId() != ElementId::image)
                 return;
             const ImageSourceRef image = element->openImageSource();
             widths.push_back(image ? image->imageWidth() : 0);

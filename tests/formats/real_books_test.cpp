@@ -1,5 +1,5 @@
-// The real books of every format, opened as the reader opens them: the sound ones against the text that an independent
-// converter reads in them, the refused and the damaged ones for how they end.
+// Books that other programs wrote, opened as the reader opens them. Of the real ones, the sound are compared with the
+// text that an independent converter reads in them, the refused and the damaged are tested for how they end.
 #include <algorithm>
 #include <bit>
 #include <filesystem>
@@ -7,14 +7,13 @@
 #include <set>
 #include <sstream>
 
-#include "bench/support/book_viewer.h"
-#include "dom/document.h"
+#include "opened_book.h"
 #include "stream/encoding/ascii_chars.h"
 #include "support/shared_files.h"
-#include "support/texts.h"
 
 namespace {
 
+using namespace std::string_literals;
 using Words = std::vector<std::u32string>;
 
 // Converters differ in notes, list numbers and captions.
@@ -137,6 +136,20 @@ size_t countCommonWords(const Words& a, const Words& b)
 size_t allowanceFor(const Words& words)
 {
     return std::max(kDifferingWords, size_t(double(words.size()) * kDifferingShare));
+}
+
+// A page of our own, and what LibreOffice, pandoc (EPUB, with a title page) and Free Pascal's chmcmd have made of it.
+TEST(SmallBook, HasTheSameContentInEveryFormat)
+{
+    const std::string text = "The Lamp\n"
+                             "It burned all night, and nobody asked who paid for the oil. Ещё горит.\n"
+                             "•\toil\n•\ta wick\nMonday\nlit\nThe Morning\nThen it was light.\n";
+    for (const char* format : {"chm", "doc", "docx", "epub", "html", "odt", "rtf"}) {
+        OpenedBook book(readFile(BOOKS_FOLDER "/sample."s + format));
+        const std::string shown = book.visibleText();
+        EXPECT_TRUE(shown.ends_with(text)) << format << ": " << shown;
+        EXPECT_EQ(book.pictureWidths(), std::vector<int>{8}) << format;
+    }
 }
 
 class RealBook : public testing::TestWithParam<std::string> {

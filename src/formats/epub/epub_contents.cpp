@@ -1,5 +1,6 @@
 #include "formats/epub/epub_contents.h"
 
+#include "core/text/text_tools.h"
 #include "dom/document.h"
 #include "formats/element_reader.h"
 #include "formats/epub/epub_package.h"
@@ -37,7 +38,8 @@ class NavDocumentReader : public NavigationReader {
     {
         if (name == U"nav") {
             const String32 type = attribute(U"type");
-            beginList(hasWord(type, U"toc") ? &contents : hasWord(type, U"page-list") ? &pages : nullptr);
+            const auto isFor = [&](std::u32string_view use) { return hasSpaceSeparatedWord(type.view(), use); };
+            beginList(isFor(U"toc") ? &contents : isFor(U"page-list") ? &pages : nullptr);
         } else if (name == U"ol" || name == U"ul") {
             endTitle();
         } else if (name == U"li") {

@@ -103,9 +103,9 @@ void PackageFileReader::readManifestItem()
     ManifestItem item{{resolveEpubPath(_path, attribute(U"href")), attribute(U"media-type")}, attribute(U"fallback")};
     item.mediaType.toLowerCase();
     const String32 properties = attribute(U"properties");
-    if (hasWord(properties, U"nav"))
+    if (hasSpaceSeparatedWord(properties.view(), U"nav"))
         _package.navPath = item.path;
-    if (hasWord(properties, U"cover-image"))
+    if (hasSpaceSeparatedWord(properties.view(), U"cover-image"))
         _package.metadata.coverFile = item.path;
     if (item.mediaType == "text/css")
         _package.styleSheets.push_back(item.path);

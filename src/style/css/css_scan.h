@@ -66,11 +66,3 @@ bool parseAttributeValue(const Char8*& cursor, std::string_view& value, bool* ig
 // For the pieces of text that the scanners give.
 std::string_view trimmed(std::string_view text);
 String32 decodeUtf8(std::string_view text);
-
-// Takes the first word off a list such as the value of a class attribute; it is empty between two spaces.
-inline std::u32string_view takeSpaceSeparatedWord(std::u32string_view& list)
-{
-    const std::u32string_view word = list.substr(0, list.find(' '));
-    list.remove_prefix(std::min(word.size() + 1, list.size()));
-    return word;
-}

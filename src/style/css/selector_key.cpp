@@ -1,8 +1,8 @@
 #include "style/css/selector_key.h"
 
 #include "core/hash.h"
+#include "core/text/text_tools.h"
 #include "dom/tree/node.h"
-#include "style/css/css_scan.h"
 #include "style/css/style_selector.h"
 
 namespace {

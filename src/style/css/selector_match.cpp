@@ -1,5 +1,5 @@
+#include "core/text/text_tools.h"
 #include "dom/document.h"
-#include "style/css/css_scan.h"
 #include "style/css/selector_cache.h"
 #include "style/css/selector_memory.h"
 #include "style/css/style_selector.h"
@@ -132,15 +132,6 @@ bool matchesPseudoClass(const Rule& rule, const ldomNode& element)
     return false;
 }
 
-bool hasClassName(Text classes, Text name)
-{
-    while (!classes.empty()) {
-        if (takeSpaceSeparatedWord(classes) == name)
-            return true;
-    }
-    return false;
-}
-
 // Only the first occurrence counts.
 bool hasWord(Text value, Text word)
 {
@@ -155,7 +146,7 @@ bool matchesValue(Rule::Type type, Text value, Text wanted)
 {
     switch (type) {
     case Rule::Type::className:
-        return hasClassName(value, wanted);
+        return hasSpaceSeparatedWord(value, wanted);
     case Rule::Type::id:
         return idWithoutPrefix(value) == wanted;
     case Rule::Type::attributeEquals:

@@ -1,6 +1,6 @@
 #include "style/language/quote_marks.h"
 
-#include "style/css/css_scan.h"
+#include "core/text/text_tools.h"
 #include "style/language/text_language.h"
 
 namespace {

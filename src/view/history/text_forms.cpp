@@ -12,10 +12,7 @@ constexpr Char32 kLinePath[] = U"/FictionBook/body/pre"; // only texts whose lin
 
 class MarkMover {
 public:
-    MarkMover(const ldomDocument& from, const ldomDocument& to)
-        : _from(from), _to(to), _lettersFrom(from), _lettersTo(to)
-    {
-    }
+    MarkMover(const ldomDocument& from, const ldomDocument& to) : _from(from), _lettersFrom(from), _lettersTo(to) {}
 
     void move(ZRHistoryBookmark& mark) const
     {
@@ -35,7 +32,6 @@ private:
     }
 
     const ldomDocument& _from;
-    const ldomDocument& _to;
     const LetterCount _lettersFrom;
     const LetterCount _lettersTo;
 };
