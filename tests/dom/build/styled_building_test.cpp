@@ -111,7 +111,7 @@ TEST(StyledBuilding, GeneratedTextCountsAsText)
         LVXMLParser(streamOf("<body><p>a<i/>b<b/>c<i/>d<b/>e<i/>f<b/>g<i/>h</p></body>"), &writer, true, false)
             .parseDocument();
     }
-    EXPECT_EQ(utf8(book->rootElement()->textContent()), "abcdefgThis book is too large: the rest is left out");
+    EXPECT_EQ(utf8(book->rootElement()->textContent()), "abcdefgThis book is too large. The rest of it is not shown.");
 }
 
 TEST(StyledBuilding, AParagraphAsLongAsABookIsLaidOutInPieces)
