@@ -101,8 +101,10 @@ bool startsWithChineseHeading(std::u32string_view text)
 {
     constexpr std::u32string_view kDigits = U"0123456789０１２３４５６７８９〇○零一二三四五六七八九十百千";
     constexpr std::u32string_view kParts = U"部卷集篇章節节回話话幕";
+    if (text[0] != U'第')
+        return false;
     const size_t part = text.find_first_not_of(kDigits, 1);
-    return text[0] == U'第' && part != text.npos && part > 1 && kParts.find(text[part]) != kParts.npos &&
+    return part != text.npos && part > 1 && kParts.find(text[part]) != kParts.npos &&
            (part + 1 == text.size() || isBlankChar(text[part + 1]));
 }
 

@@ -11,7 +11,7 @@ using Rule = StyleSelectorRule;
 using Text = std::u32string_view;
 
 // A shorter search costs less than remembering it.
-constexpr int kStepsWorthRemembering = 8;
+constexpr int kStepsWorthRemembering = 3;
 
 // The kind of wrapper that a walk does not look through: the one that the selector names, or else the one it starts at.
 uint16_t visibleBoxKind(uint16_t namedId, const ldomNode& start)
