@@ -16,7 +16,7 @@ int commandOf(bool goToMode)
 
 const char* touchHintOf(bool goToMode)
 {
-    return goToMode ? N_("Tap: go to the bookmark, or set it in an empty slot\nHold: set or delete it")
+    return goToMode ? N_("Tap: go to it, or set it in an empty slot\nHold: set or delete it")
                     : N_("Tap: set bookmark, replacing the old one\nHold: go to it or delete it");
 }
 

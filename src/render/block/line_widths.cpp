@@ -32,6 +32,14 @@ bool endsPathSegment(std::u32string_view text, size_t index)
     return text[index] == '/' || !(isDecimalPoint || followsInitial);
 }
 
+// A word may end its line behind a hyphen inside it. A number stays whole, and so does one with a sign.
+bool endsHyphenatedPart(std::u32string_view text, size_t index)
+{
+    if (text[index] != '-' || index == 0 || index + 1 == text.size() || text[index - 1] == ' ')
+        return false;
+    return isInWord(text[index - 1]) || isInWord(text[index + 1]);
+}
+
 // Only ink that reaches out of its advance counts: the formatter gives no line less than the sum of its advances.
 int leftOverhang(LVFont& font, Char32 ch)
 {
@@ -57,10 +65,10 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
     const TextMeasuring options{language, lengthToPixels(element, style.letterSpacing, font.fontSize())};
     const bool isPreformatted = style.whiteSpace >= WhiteSpace::Pre;
     const int spacePercent = isPreformatted ? 100 : element->document()->textSpacing().spaceWidthScalePercent;
-    const bool breaksWords = _breaks > WordBreaks::besidePictures && !_inFormula &&
-                             style.whiteSpace != WhiteSpace::NoWrap &&
-                             (_breaks != WordBreaks::syllables || style.hyphenate == Hyphens::Auto);
-    const int hyphenWidth = breaksWords && _breaks == WordBreaks::syllables ? font.hyphenWidth() : 0;
+    const bool canBreak = _breaks > WordBreaks::besidePictures && !_inFormula && style.whiteSpace != WhiteSpace::NoWrap;
+    const bool breaksAtHyphens = canBreak && _breaks >= WordBreaks::hyphens;
+    const bool breaksWords = canBreak && (_breaks > WordBreaks::hyphens || style.hyphenate == Hyphens::Auto);
+    const int hyphenWidth = breaksWords && _breaks <= WordBreaks::hyphens ? font.hyphenWidth() : 0;
 
     std::array<uint16_t, kChunkLength> ends;
     std::array<uint8_t, kChunkLength> flags;
@@ -85,6 +93,8 @@ void LineWidths::addText(String32 text, ldomNode* element, TextLanguageConfig* l
                 addChar(font, text.view(), size_t(start) + i, advance, flags[i] & CHARFLAG_WRAP_AFTER);
             if (breaksWords && flags[i] & CHARFLAG_HYPHENATION)
                 endWord(hyphenWidth);
+            else if (breaksAtHyphens && endsHyphenatedPart(text.view(), size_t(start) + i))
+                endWord();
         }
         start += count;
     }
@@ -105,7 +115,7 @@ void LineWidths::markBreaks(std::u32string_view text, const uint16_t* ends, uint
         const size_t end = size_t(std::find_if_not(text.begin() + start, text.end(), isInWord) - text.begin());
         if (end == start)
             continue;
-        if (_breaks == WordBreaks::syllables) {
+        if (_breaks <= WordBreaks::hyphens) {
             method.markHyphenationPoints(text.data() + start, int(end - start), ends + start, flags + start, 0,
                                          UINT16_MAX);
             for (size_t i = start, piece = start; i < end; ++i) {

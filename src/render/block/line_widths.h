@@ -28,9 +28,9 @@ struct ContentWidths {
     }
 };
 
-// How far words are taken apart to find the widest piece: not yet, but pictures become narrow; at their syllables, into
-// a few letters, into each. Numbers stay whole.
-enum class WordBreaks : uint8_t { none, besidePictures, syllables, fewLetters, letters };
+// How far words are taken apart to find the widest piece: not yet, but pictures become narrow; at their syllables, at
+// their own hyphens too, into a few letters, into each. Numbers stay whole.
+enum class WordBreaks : uint8_t { none, besidePictures, syllables, hyphens, fewLetters, letters };
 
 class LineWidths {
 public:

@@ -413,8 +413,8 @@ void ColumnSizer::breakWords()
 {
     const int64_t available = sumOf(_columns, &TableColumn::width);
     WordBreaks used = WordBreaks::none;
-    for (const WordBreaks breaks :
-         {WordBreaks::besidePictures, WordBreaks::syllables, WordBreaks::fewLetters, WordBreaks::letters}) {
+    for (const WordBreaks breaks : {WordBreaks::besidePictures, WordBreaks::syllables, WordBreaks::hyphens,
+                                    WordBreaks::fewLetters, WordBreaks::letters}) {
         for (const auto& column : _columns)
             column->width = column->minWidth;
         measureCells(breaks);
@@ -434,8 +434,9 @@ void ColumnSizer::breakWords()
         columns.push_back(column.get());
     std::ranges::stable_sort(columns, {}, lackOf);
     for (size_t i = 0; i < columns.size(); ++i) {
-        // Hyphens may stand in many columns, words torn apart in as few as can be; but none is left to single letters.
-        const int64_t share = used == WordBreaks::fewLetters ? left : left / int64_t(columns.size() - i);
+        // Syllables may part in many columns, other words in as few as can be; but none is left to single letters.
+        const bool sharesAlike = used <= WordBreaks::syllables || used == WordBreaks::letters;
+        const int64_t share = sharesAlike ? left / int64_t(columns.size() - i) : left;
         const int given = int(std::min<int64_t>(share, lackOf(columns[i])));
         columns[i]->width = columns[i]->minWidth + given;
         left -= given;

@@ -73,6 +73,8 @@ TEST(TableLayout, ColumnWidths)
         {"no word is left to single letters",
          table("<tr><td id='a'>xxxxxxxxxx</td><td id='b'>xxxxxxxxxx</td><td>1234567890</td><td>12345</td></tr>"), "",
          "a 0,0 25x100; b 25,0 25x100"},
+        {"hyphenated words part at their hyphens before others are broken",
+         table(row("xxxxxxxxxx", "xxxx-xxxx-12345-xxxx-xxxx")), "", "a 0,0 100x60; b 100,0 100x60"},
         {"pictures become narrower before words are broken",
          table(row("<img width='150' src='data:image/gif;base64,R0lGODlhAwACAIAAAAAAAP///ywAAAAAAwACAAACAoRfADs='/>",
                    "xxxxxxxxxx")),
