@@ -8,6 +8,7 @@
 #include <numeric>
 
 #include "graphics/fonts/gamma.h"
+#include "support/data_files.h"
 #include "support/fake_font_manager.h"
 #include "support/recording_log.h"
 #include "support/sfnt_file.h"
@@ -85,11 +86,11 @@ TEST(FreeTypeFace, ShowsMissingCharactersAsOthersThatLookAlike)
 TEST(FreeTypeFace, DrawsAHyphenInItsOwnTypeface)
 {
     FakeFontManager manager({kSans}); // has the hyphens as well
-    const String8 folder("/usr/share/fonts/truetype/");
+    const String8 folder((fontsFolder() + "/").c_str());
     const struct {
         const char* file;
         Char32 missingHyphen;
-    } cases[] = {{"paratype/PTF55F.ttf", 0x2010}, {"liberation2/LiberationSerif-Regular.ttf", 0x2011}};
+    } cases[] = {{"PTF55F.ttf", 0x2010}, {"LiberationSerif-Regular.ttf", 0x2011}};
     for (const auto& c : cases) {
         auto font = manager.openFont(folder + c.file, 20);
         EXPECT_TRUE(metricsOf(*font, c.missingHyphen) == metricsOf(*font, '-')) << c.file;
