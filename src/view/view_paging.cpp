@@ -318,15 +318,23 @@ bool LVDocView::isPointerOnPage(const ldomXPointerBase& position, int page)
     return first <= page && page <= last && pageOfPointer(position) == page;
 }
 
-// Nearly every paragraph lies on one page. Then its text needn't be laid out to tell on which page the position is.
+// Nearly every paragraph lies on one page, and that of a first line is known. Then the text needn't be laid out to tell
+// on which page the position is.
 int LVDocView::topOnItsPage(const ldomXPointerBase& position) const
 {
     Rect block;
     if (!computeBlockRect(position, block))
         return -1;
     const int top = std::max(block.top, 0);
-    const bool isOnOnePage = _pages.pageIndexAtY(top) == _pages.pageIndexAtY(std::max(block.bottom - 1, top));
-    return isOnOnePage ? top : position.screenPoint().y;
+    if (_pages.pageIndexAtY(top) == _pages.pageIndexAtY(std::max(block.bottom - 1, top)))
+        return top;
+
+    const ldomXPointerEx place(position);
+    ldomNode* paragraph = place.finalBlockNode();
+    if (place.offset() != 0 || !place.isFirstTextInBlock() || paragraph != place.enclosingFinalNode())
+        return place.screenPoint().y;
+    paragraph->computeAbsoluteRect(block, true);
+    return block.top;
 }
 
 int LVDocView::pageIndexOfNode(ldomNode* node)
