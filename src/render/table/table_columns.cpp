@@ -119,6 +119,9 @@ void ColumnSizer::measureCells(WordBreaks breaks)
     _table.forEachCell([=](TableCell& cell) {
         if (!cell.element)
             return;
+        // Broken words need no more room than whole ones. So few cells are measured again: a play can be one table.
+        if (breaks != WordBreaks::none && cell.colspan == 1 && cell.minWidth <= cell.column->minWidth)
+            return;
         measureIntrinsicWidths(cell.element, cell.maxWidth, cell.minWidth, cell.direction, false, flags, cell.language,
                                breaks);
         if (cell.colspan > 1)

@@ -38,6 +38,11 @@ bool isEastAsianText(Char32 c)
            (isCharBetween(c, 0xFF02, 0xFFED) && !isFullWidthLetter);
 }
 
+bool isIdeograph(Char32 c)
+{
+    return isCharBetween(c, 0x4E00, 0x9FFF);
+}
+
 bool isSpaceAt(const Paragraph& paragraph, int position)
 {
     return paragraph.flags[position] & (LCHAR_SPACE | LCHAR_WRAP_AFTER);
@@ -238,6 +243,8 @@ bool isEastAsianBreak(std::u32string_view text, size_t index)
 {
     const Char32 last = text[index];
     const Char32 next = text[index + 1];
+    if (isIdeograph(last) && isIdeograph(next)) // nearly all characters: spares them the search among the marks
+        return true;
     const bool isShared = index > 0 && isCharBetween(last, 0x2000, 0x206F); // quotes and dots of all scripts
     if (!isEastAsianText(isShared ? text[index - 1] : last) && !isEastAsianText(next))
         return false;
