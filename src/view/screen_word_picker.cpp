@@ -17,6 +17,12 @@ const ldomPageWord* wordAt(const ldomPageWordList& words, const ldomXPointerBase
     return found;
 }
 
+bool isInWord(const ldomPageWordList& words, const ldomXPointerBase& position)
+{
+    const ldomPageWord* word = wordAt(words, position);
+    return word && word->word().start <= position.offset() && position.offset() < word->word().end;
+}
+
 // Hit testing looks for a place between characters, and on the right half of one that is behind it.
 ldomXPointerBase charUnder(Point point, const ldomXPointerBase& place)
 {
@@ -68,7 +74,8 @@ bool ScreenWordPicker::pickWordUnder(Point finger)
     const ldomXPointerBase place = _view.positionAtPoint(finger);
     if (!place.isSet() || !_view.windowToDocPoint(finger))
         return false;
-    pickWordAt(charUnder(finger, place));
+    const ldomXPointerBase touched = charUnder(finger, place);
+    pickWordAt(isInWord(_words, touched) ? touched : place); // between two words it means the nearer one
     return true;
 }
 

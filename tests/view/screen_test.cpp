@@ -131,6 +131,22 @@ TEST_F(CurrentScreen, ATapOnEitherHalfOfACharacterPicksItsWord)
     }
 }
 
+TEST_F(CurrentScreen, ATapBetweenTwoWordsPicksTheNearerOne)
+{
+    openPage("<p style='word-spacing: 20px'>Stone sea</p>");
+    ScreenWordPicker picker(view);
+    ldomNode* text = elementAt(U"/html/body/p/text()");
+    Rect before, behind;
+    ASSERT_TRUE(ldomXPointerBase(text, 4).computeRect(before, true));
+    ASSERT_TRUE(ldomXPointerBase(text, 6).computeRect(behind, true));
+    for (const auto& [quarter, word] : {std::pair(1, "Stone"), {3, "sea"}}) {
+        Point finger{before.right + (behind.left - before.right) * quarter / 4, (before.top + before.bottom) / 2};
+        ASSERT_TRUE(view.docPointToScreen(finger));
+        ASSERT_TRUE(picker.pickWordUnder(finger));
+        EXPECT_EQ(marked(), word);
+    }
+}
+
 TEST_F(CurrentScreen, AMarkInsideABoxOfTheLineIsDrawnOnItsText)
 {
     for (const std::string box : {"display: inline", "display: inline-block", "display: block", "float: right"}) {

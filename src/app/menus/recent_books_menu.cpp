@@ -85,9 +85,8 @@ void ZRRecentBooksMenu::deleteRecord(int row)
 {
     if (!isOnPage(row))
         return;
-    LVOwnedPtrList<ZRHistoryEntry>& books = _view.history().entries();
-    if (const int index = historyIndexOf(row); index < books.count())
-        books.remove(index);
+    if (const int index = historyIndexOf(row); index < _view.history().entries().count())
+        _view.history().removeBook(index);
     _books.erase(_books.begin() + row);
     removeItem(row);
 }

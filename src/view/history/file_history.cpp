@@ -129,6 +129,15 @@ bool ZRFileHist::isReplaced(const ZRHistoryEntry& entry) const
     return *std::ranges::find(_entries, entry.fullPath(), &ZRHistoryEntry::fullPath) != &entry;
 }
 
+void ZRFileHist::removeBook(int index)
+{
+    const String32 path = _entries[index]->fullPath();
+    for (int i = _entries.count() - 1; i >= index; --i) {
+        if (_entries[i]->fullPath() == path)
+            _entries.remove(i);
+    }
+}
+
 void ZRFileHist::goOnFrom(const ZRHistoryEntry& earlier, const String32& path, uint32_t fileSize, uint32_t checkSum)
 {
     auto* entry = new ZRHistoryEntry;

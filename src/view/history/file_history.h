@@ -83,6 +83,7 @@ public:
     // Another file may take the path of a book: the rest of a broken copy, a corrected edition, or another text of that
     // name. Each has an entry of its own, for the old one may come back.
     bool isReplaced(const ZRHistoryEntry& entry) const; // there is a later one under its path
+    void removeBook(int index);                         // and the files that it has replaced
     // Makes an entry for the new file, with the place and the marks of the earlier one.
     void goOnFrom(const ZRHistoryEntry& earlier, const String32& path, uint32_t fileSize, uint32_t checkSum);
     void keepLatest(int count); // books, and as many replaced files besides

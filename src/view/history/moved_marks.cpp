@@ -55,9 +55,13 @@ private:
         const int near =
             start.isSet() ? _count->before(start) : int(int64_t(_count->total()) * mark.percent / kWholeBook);
         const int reach = 100 * letters.length() * letters.length(); // a short text stands in many places
-        const std::optional<int> found = _count->find(letters, near, reach);
+        std::optional<int> found = _count->find(letters, near + _shift, reach);
+        if (!found && _shift != 0)
+            found = _count->find(letters, near, reach);
         if (!found)
             return;
+        if (letters.length() == kTellingLength)
+            _shift = *found - near;
         mark.startText = _count->positionAfter(*found).toStoredPathString();
         if (mark.isNote())
             mark.endText = _count->endOf(*found + countedLetters(mark.selectionText).length()).toStoredPathString();
@@ -65,6 +69,7 @@ private:
 
     const ldomDocument& _document;
     std::optional<LetterCount> _count; // most books don't need it
+    int _shift = 0;                    // of the mark before: a new preface moves all that follow it
 };
 
 } // namespace

@@ -69,6 +69,18 @@ TEST_F(ListMenus, ARecentBookOpensAlsoAfterAnEarlierRecordWasDeleted)
     EXPECT_EQ(utf8(view().bookTitle()), "Sample");
 }
 
+TEST_F(ListMenus, ADeletedRecordDoesNotGiveWayToThatOfAnEarlierEdition)
+{
+    for (const uint32_t size : {1, 2})
+        view().history().savePosition(U"/old/paper.txt", size, {}, {}, {}, {});
+    command(ACMD_RECENT_BOOKS);
+    ASSERT_EQ(menu().itemCount(), 1);
+    command(QV_CMD_DELETE_ITEM);
+    command(ACMD_DLG_CLOSE);
+    command(ACMD_RECENT_BOOKS);
+    EXPECT_EQ(menu().itemCount(), 0);
+}
+
 TEST_F(ListMenus, RecentBooksOutlastATrimmedHistory)
 {
     addOldBooks(40);

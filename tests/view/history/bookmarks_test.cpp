@@ -238,6 +238,24 @@ TEST_F(Bookmarks, AreFoundAgainByTheirTextWhereTheirPathLeadsElsewhere)
     expectAllInPlace();
 }
 
+TEST_F(Bookmarks, AShortCitationMovesWithTheTextAroundIt)
+{
+    const std::string book = novel(5, 90);
+    ASSERT_TRUE(open("tides.fb2", book));
+    view.goLink(U"#c4");
+    const ldomXPointerBase title = view.topPositionPointer();
+    const ldomXPointerBase end(title.node(), title.nodeText().length());
+    view.addRangeBookmark(ldomXRange(title, end), BookmarkKind::Comment, {});
+
+    std::string corrected = book;
+    corrected.insert(corrected.find("<section id='c1'"), "<section><p>A preface.</p></section>");
+    ASSERT_TRUE(open("tides.fb2", corrected));
+    view.restorePosition();
+    const ldomXPointerBase cited =
+        view.document()->positionFromString(view.currentHistoryRecord()->bookmarks[0]->startText);
+    EXPECT_EQ(utf8(cited.nodeText()), "Chapter 4");
+}
+
 TEST_F(Bookmarks, MarksOfAPlainTextHoldInBothOfItsForms)
 {
     std::string text = "The Sea\n\n";
