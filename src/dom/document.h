@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <utility>
 
 #include "core/pack_buffer.h"
 #include "dom/cache/blob_cache.h"
@@ -100,6 +101,9 @@ public:
     // An element was styled before all that its style depends on was there.
     bool stylesReinitNeeded() const { return _stylesReinitNeeded; }
     void setStylesReinitNeeded(bool needed) { _stylesReinitNeeded = needed; }
+    // Told of each such element, so that the writer knows which of a book's files have any.
+    void noteUnsettledStyle() { _hasUnsettledStyles = true; }
+    bool takeUnsettledStyles() { return std::exchange(_hasUnsettledStyles, false); } // whether any came since the last
     void forceRestyle(); // drops all styles and the layout: the next renderDocument makes them anew
 
     // -- layout (document_render.cpp) ---------------------------------------------------------------------------------
@@ -280,6 +284,7 @@ private:
     uint32_t _printedWarnings = 0; // a bit for each number
     bool _isBuilding = false;
     bool _stylesReinitNeeded = false;
+    bool _hasUnsettledStyles = false;
     bool _isRendered = false;
     bool _isFreshFromCache = false; // until the render context is checked for the first time
     bool _hasTocPagesFromCache = false;

@@ -83,6 +83,16 @@ TEST(DocumentStylesTest, RulesForHtmlHoldInAPageAndInEachFileOfABook)
     EXPECT_EQ(StyledDocument(book, "", inXml).byId("a")->font()->fontSize(), 30);
 }
 
+// Each was the last when it was styled first.
+TEST(DocumentStylesTest, AFilesLastParagraphsAreKnownOnceTheBookIsBuilt)
+{
+    const std::string file = "<stylesheet href=''>p:last-child { widows: 3 } p:nth-last-child(2) i { orphans: 4 }"
+                             "</stylesheet><body>";
+    const std::string book = "<body><DocFragment>" + file + "<p id='a'>a</p><p><i id='b'>b</i></p><p id='c'>c</p>" +
+                             "</body></DocFragment><DocFragment><body><p id='d'>d</p></body></DocFragment></body>";
+    EXPECT_EQ(lineCounts(StyledDocument(book, "", inContainer()), {"a", "b", "c", "d"}), "a11b14c31d11");
+}
+
 TEST(DocumentStylesTest, TheRunningTextHasTheReadersSizeAndTheRestItsProportion)
 {
     struct Case {

@@ -61,17 +61,17 @@ private:
 
 String32IndexedList::String32IndexedList(int bucketCount) : _firstInBucket(size_t(bucketCount), kNone) {}
 
-String32 String32IndexedList::startOf(int index, size_t maxBytes) const
+String32 String32IndexedList::operator[](int index) const
 {
-    const std::string_view utf8 = utf8At(index).substr(0, maxBytes);
+    const std::string_view utf8 = utf8At(index);
     return utf8ToString32N(utf8.data(), int(utf8.size()));
 }
 
-std::string_view String32IndexedList::utf8At(int item) const
+std::string_view String32IndexedList::utf8At(int index) const
 {
-    const size_t index = size_t(item);
-    const uint32_t start = index % kTextsPerPiece == 0 ? 0 : _ends[index - 1];
-    return std::string_view(_pieces[index / kTextsPerPiece]).substr(start, _ends[index] - start);
+    const size_t item = size_t(index);
+    const uint32_t start = item % kTextsPerPiece == 0 ? 0 : _ends[item - 1];
+    return std::string_view(_pieces[item / kTextsPerPiece]).substr(start, _ends[item] - start);
 }
 
 int String32IndexedList::add(const Char32* text)

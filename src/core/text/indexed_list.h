@@ -16,8 +16,8 @@ public:
     explicit String32IndexedList(int bucketCount = 0);
 
     int count() const { return int(_ends.size()); }
-    String32 operator[](int index) const { return startOf(index, SIZE_MAX); }
-    String32 startOf(int index, size_t maxBytes) const; // of the text, so many bytes of its UTF-8 at most
+    String32 operator[](int index) const;
+    std::string_view utf8At(int index) const; // good until a text is added
 
     int add(const Char32* text);        // the index of the text, which is appended when it's new
     int find(const Char32* text) const; // -1 when it's absent
@@ -32,7 +32,6 @@ public:
     bool unpackFrom(PackBuffer& buffer);
 
 private:
-    std::string_view utf8At(int item) const;
     int findUtf8(std::string_view utf8, size_t hash) const;
     int append(std::string_view utf8, size_t hash);
     void rebuildIndex(int bucketCount);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <type_traits>
 
 #include "core/text/string_classes.h"
 
@@ -19,14 +20,16 @@ String32 dropSoftHyphens(const String32& text);
 int compactSpacesChars32(Char32* text, int length, bool keepLeading, bool keepTrailing, bool joinHyphen);
 
 // Takes the first word off a list such as the value of a class attribute; it is empty between two spaces.
-inline std::u32string_view takeSpaceSeparatedWord(std::u32string_view& list)
+template <class Unit>
+std::basic_string_view<Unit> takeSpaceSeparatedWord(std::basic_string_view<Unit>& list)
 {
-    const std::u32string_view word = list.substr(0, list.find(' '));
+    const std::basic_string_view<Unit> word = list.substr(0, list.find(' '));
     list.remove_prefix(std::min(word.size() + 1, list.size()));
     return word;
 }
 
-inline bool hasSpaceSeparatedWord(std::u32string_view list, std::u32string_view word)
+template <class Unit>
+bool hasSpaceSeparatedWord(std::basic_string_view<Unit> list, std::type_identity_t<std::basic_string_view<Unit>> word)
 {
     while (!list.empty()) {
         if (takeSpaceSeparatedWord(list) == word)

@@ -92,18 +92,31 @@ void ldomDocumentWriter::finishStyles()
     ldomNode* root = _document->rootElement();
     root->initStyleFromParent();
     root->lookupStyleAndFont();
-    _document->updateRenderContext();
-    _document->logMemoryUsage();
+    if (_document->renderBoxStorage().chunkCount() > 0) // selectors have kept their results there
+        root->resetRenderBoxesRecursive();
 
-    if (_letters.settle(*_document))
-        _document->forceRestyle();
+    bool needsRestyle = _letters.settle(*_document);
     if (_document->stylesReinitNeeded()) {
         std::puts("ZRE: document loaded, but styles re-init needed (cause: peculiar CSS pseudoclasses met)");
         _document->setStylesReinitNeeded(false);
-        _document->forceRestyle();
+        needsRestyle |= _document->takeUnsettledStyles(); // outside the files that were joined, or there are none
+        if (!needsRestyle)
+            restyleFiles();
     }
-    if (_document->renderBoxStorage().chunkCount() > 0) // selectors have kept their results there
-        root->resetRenderBoxesRecursive();
+    _document->updateRenderContext();
+    _document->logMemoryUsage();
+    if (needsRestyle)
+        _document->forceRestyle();
+}
+
+// Elements that were styled before what follows them stand only in these.
+void ldomDocumentWriter::restyleFiles()
+{
+    for (ldomNode* file : _unsettledFiles) {
+        TextLanguageManager::resetQuoteNesting();
+        file->restyleSubtree(nullptr);
+        file->chooseRenderingMethodsRecursive();
+    }
 }
 
 // -- the stack of open elements ---------------------------------------------------------------------------------------
@@ -169,6 +182,8 @@ void ldomDocumentWriter::closeCurrent()
     assert(_current == &_openElements.back());
     _current->finish();
     _current->builtNode()->makePersistent();
+    if (currentId() == ElementId::DocFragment && _document->takeUnsettledStyles())
+        _unsettledFiles.push_back(_current->builtNode());
     _current = _current->parentBuilder();
     _openElements.pop_back();
 }

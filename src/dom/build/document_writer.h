@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <deque>
 #include <string_view>
+#include <vector>
 
 #include "core/book_budget.h"
 #include "core/text/string_list.h"
@@ -86,9 +87,11 @@ private:
     void completeStartTag();
     bool pushBookStylesheet();
     void finishStyles();
+    void restyleFiles();
     void endBook();
 
     std::deque<ldomElementBuilder> _openElements; // in the order of their start tags
+    std::vector<ldomNode*> _unsettledFiles;       // of those joined in a book: they are styled once more at the end
     bool _headerOnly;
     bool _hasEnded = false;
     uint16_t _stopElementId = 0;

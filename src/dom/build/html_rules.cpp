@@ -342,6 +342,7 @@ bool ldomDocumentWriterFilter::checkFosterParenting(uint16_t nameId)
         return false;
     _savedTablePart = std::exchange(_current, parent);
     _document->setStylesReinitNeeded(true); // the table was styled before what now precedes it
+    _document->noteUnsettledStyle();
     return true;
 }
 

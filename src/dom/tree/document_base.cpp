@@ -187,9 +187,14 @@ void lxmlDocBase::dumpUnknownNames(const char* path) const
 
 // -- attribute values and ids -----------------------------------------------------------------------------------------
 
-String32 lxmlDocBase::attributeValueOf(uint32_t valueId, size_t maxBytes) const
+String32 lxmlDocBase::attributeValueOf(uint32_t valueId) const
 {
-    return valueId < uint32_t(_attributeValues.count()) ? _attributeValues.startOf(int(valueId), maxBytes) : String32();
+    return valueId < uint32_t(_attributeValues.count()) ? _attributeValues[int(valueId)] : String32();
+}
+
+std::string_view lxmlDocBase::attributeUtf8Of(uint32_t valueId) const
+{
+    return valueId < uint32_t(_attributeValues.count()) ? _attributeValues.utf8At(int(valueId)) : std::string_view();
 }
 
 ldomNode* lxmlDocBase::elementById(const Char32* id) const

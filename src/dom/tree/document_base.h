@@ -43,8 +43,8 @@ public:
     // -- attribute values and ids -------------------------------------------------------------------------------------
 
     uint32_t valueIdFor(const Char32* text) { return uint32_t(_attributeValues.add(text)); }
-    // Empty for an id that has none; no more than so many bytes of its UTF-8.
-    String32 attributeValueOf(uint32_t valueId, size_t maxBytes = SIZE_MAX) const;
+    String32 attributeValueOf(uint32_t valueId) const;        // empty for an id that has none
+    std::string_view attributeUtf8Of(uint32_t valueId) const; // the same as it is stored; good until one is added
 
     ldomNode* elementById(const Char32* id) const; // by its "id", or as an anchor by its "name"; null when none
     void noteIdAttribute(uint16_t attributeId, uint32_t valueId, const ldomNode* node);

@@ -2,26 +2,51 @@
 
 #include "core/hash.h"
 #include "core/text/text_tools.h"
-#include "dom/tree/node.h"
+#include "dom/document.h"
 #include "style/css/style_selector.h"
 
 namespace {
 
-SelectorKey keyOf(Char32 mark, std::u32string_view name)
+SelectorKey keyOf(char mark, std::string_view name)
 {
-    SelectorKey key = mark;
-    for (const Char32 c : name)
-        key = mixHash(key, c);
+    SelectorKey key = uint8_t(mark);
+    for (const char c : name)
+        key = mixHash(key, uint8_t(c));
     return key;
+}
+
+bool isOneWord(std::string_view text)
+{
+    return !text.empty() && text.find(' ') == std::string_view::npos;
+}
+
+void addKeysOfWords(char mark, const ldomNode& element, uint16_t attributeId, std::vector<SelectorKey>& keys)
+{
+    for (std::string_view rest = comparedValueOf(element, attributeId); !rest.empty();)
+        keys.push_back(keyOf(mark, takeSpaceSeparatedWord(rest)));
 }
 
 } // namespace
 
 SelectorKey selectorKeyOf(const StyleSelectorRule& rule)
 {
-    if (rule.type == StyleSelectorRule::Type::id)
-        return keyOf('#', rule.value.view());
-    return rule.type == StyleSelectorRule::Type::className ? keyOf('.', rule.value.view()) : kAnyElementKey;
+    const std::string_view value = rule.value.view();
+    switch (rule.type) {
+    case StyleSelectorRule::Type::id:
+        return keyOf('#', value);
+    case StyleSelectorRule::Type::className:
+        return keyOf('.', value);
+    case StyleSelectorRule::Type::attributeHasWord:
+        return rule.attributeId == AttributeId::type && isOneWord(value) && !rule.ignoreCase ? keyOf('~', value)
+                                                                                             : kAnyElementKey;
+    default:
+        return kAnyElementKey;
+    }
+}
+
+SelectorKey tableKeyOf(uint16_t attributeId)
+{
+    return mixHash(SelectorKey('['), attributeId);
 }
 
 void collectSelectorKeys(const ldomNode& element, std::vector<SelectorKey>& keys)
@@ -42,9 +67,8 @@ void collectSelectorKeys(const ldomNode& element, std::vector<SelectorKey>& keys
     if (owner->attributeCount() == 0)
         return;
 
-    if (const String32 id = owner->attributeValue(AttributeId::id); !id.isEmpty())
-        keys.push_back(keyOf('#', idWithoutPrefix(id.view())));
-    const String32 classes = owner->attributeValue(AttributeId::classAttribute);
-    for (std::u32string_view rest = classes.view(); !rest.empty();)
-        keys.push_back(keyOf('.', takeSpaceSeparatedWord(rest)));
+    if (const std::string_view id = comparedValueOf(*owner, AttributeId::id); !id.empty())
+        keys.push_back(keyOf('#', idWithoutPrefix(id)));
+    addKeysOfWords('.', *owner, AttributeId::classAttribute, keys);
+    addKeysOfWords('~', *owner, AttributeId::type, keys);
 }

@@ -1,4 +1,5 @@
-// What selectors are filed under, and what they ask of ancestors: a hash of a name, of an id or of a class.
+// What selectors are filed under, and what they ask of ancestors: a hash of a name, of an id, of a class or of a word
+// in the "type" that an EPUB gives its parts.
 #pragma once
 
 #include <cstdint>
@@ -13,8 +14,11 @@ using SelectorKey = uint32_t;
 // An element's name is its own key, and a selector that asks for nothing is filed under no name.
 constexpr SelectorKey kAnyElementKey = 0;
 
-// Of a condition on the id or on a class; kAnyElementKey for others.
+// Of a condition on the id, on a class or on a word of the type; kAnyElementKey for others.
 SelectorKey selectorKeyOf(const StyleSelectorRule& rule);
 
 // Appends the keys of all selectors that may match the element.
 void collectSelectorKeys(const ldomNode& element, std::vector<SelectorKey>& keys);
+
+// Of a table with that attribute, whatever its value. Several ask for one of their cells, and few tables have it.
+SelectorKey tableKeyOf(uint16_t attributeId);

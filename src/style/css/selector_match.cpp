@@ -1,5 +1,7 @@
+#include "core/text/string_convert.h"
 #include "core/text/text_tools.h"
 #include "dom/document.h"
+#include "style/css/css_scan.h"
 #include "style/css/selector_cache.h"
 #include "style/css/selector_memory.h"
 #include "style/css/style_selector.h"
@@ -8,7 +10,7 @@
 namespace {
 
 using Rule = StyleSelectorRule;
-using Text = std::u32string_view;
+using Text = std::string_view;
 
 // A shorter search costs less than remembering it.
 constexpr int kStepsWorthRemembering = 3;
@@ -85,20 +87,29 @@ bool isRoot(const ldomNode& element)
            (parent->nameId() == ElementId::html || parent->nameId() == ElementId::DocFragment);
 }
 
-bool hasDirection(const ldomNode& element, const String32& direction)
+String8 lowerCasedUtf8(Text text)
+{
+    return string32ToUtf8(lowerCased(decodeUtf8(text)));
+}
+
+bool hasDirection(const ldomNode& element, const String8& direction)
 {
     for (const ldomNode* node = &element; node; node = node->parentNode()) {
-        if (node->hasAttribute(AttributeId::dir)) {
-            String32 value = node->attributeValue(AttributeId::dir);
-            value.toLowerCase();
-            return value == direction;
-        }
+        if (node->hasAttribute(AttributeId::dir))
+            return lowerCasedUtf8(comparedValueOf(*node, AttributeId::dir)) == direction;
     }
     return false;
 }
 
+bool looksAhead(const Rule& rule)
+{
+    return rule.type == Rule::Type::pseudoClass && rule.pseudoClass >= PseudoClass::lastChild;
+}
+
 bool matchesPseudoClass(const Rule& rule, const ldomNode& element)
 {
+    if (looksAhead(rule))
+        element.document()->noteUnsettledStyle();
     const SiblingWalk all{visibleBoxKind(0, element)};
     const SiblingWalk ofType{all.visibleBox, element.nameId()};
     switch (rule.pseudoClass) {
@@ -181,7 +192,15 @@ const ldomNode* parentInPage(const ldomNode& element, uint16_t visibleBox)
 
 } // namespace
 
-std::u32string_view idWithoutPrefix(std::u32string_view id)
+std::string_view comparedValueOf(const ldomNode& element, uint16_t attributeId)
+{
+    // A picture within the page, or a text as long as a chapter, is not read to its end for each rule.
+    constexpr size_t kMaxComparedBytes = 1024;
+    const uint32_t valueId = element.attributeValueId(NamespaceId::any, attributeId);
+    return element.document()->attributeUtf8Of(valueId).substr(0, kMaxComparedBytes);
+}
+
+std::string_view idWithoutPrefix(std::string_view id)
 {
     const size_t space = id.find(' ');
     return space == Text::npos ? id : id.substr(space + 1);
@@ -200,22 +219,26 @@ bool StyleSelectorRule::check(const ldomNode& element) const
     if (type == Type::pseudoClass)
         return matchesPseudoClass(*this, element);
 
-    const uint32_t valueId = element.attributeValueId(NamespaceId::any, attributeId);
-    String32 attribute = element.document()->attributeValueOf(valueId, kMaxComparedBytes);
-    if (ignoreCase)
-        attribute.toLowerCase();
-    return matchesValue(type, attribute.view(), value.view()) &&
-           (!attribute.isEmpty() || element.hasAttribute(attributeId));
+    const Text attribute = comparedValueOf(element, attributeId);
+    return (ignoreCase ? matchesValue(type, lowerCasedUtf8(attribute).view(), value.view())
+                       : matchesValue(type, attribute, value.view())) &&
+           (!attribute.empty() || element.hasAttribute(attributeId));
 }
 
 ElementSurroundings::ElementSurroundings(const ldomNode& element)
-    : _element(element), _name(element.nameId()), _classValueId(ldomAttributeEntry::kNoValue)
+    : _element(element), _name(element.nameId()), _classValueId(ldomAttributeEntry::kNoValue),
+      _typeValueId(ldomAttributeEntry::kNoValue)
 {
+    const auto keepFirst = [](uint32_t& valueId, uint32_t found) {
+        valueId = valueId == ldomAttributeEntry::kNoValue ? found : valueId;
+    };
     for (const ldomAttributeEntry& attribute : element.attributeEntries()) {
         _attributes |= attributeBitOf(attribute.nameId);
         _hasId |= attribute.nameId == AttributeId::id;
-        if (attribute.nameId == AttributeId::classAttribute && _classValueId == ldomAttributeEntry::kNoValue)
-            _classValueId = attribute.valueId;
+        if (attribute.nameId == AttributeId::classAttribute)
+            keepFirst(_classValueId, attribute.valueId);
+        else if (attribute.nameId == AttributeId::type)
+            keepFirst(_typeValueId, attribute.valueId);
     }
 }
 
@@ -296,8 +319,14 @@ void StyleSelector::collectNeededAncestors()
     for (const Rule& rule : _rules) {
         if (rule.isCombinator())
             isAtAncestor = rule.type == Rule::Type::parent || rule.type == Rule::Type::ancestor;
-        if (isAtAncestor)
-            (rule.isCombinator() ? names : keys).push_back(rule.isCombinator() ? rule.elementId : selectorKeyOf(rule));
+        if (!isAtAncestor)
+            continue;
+        if (rule.isCombinator())
+            names.push_back(rule.elementId);
+        else if (const SelectorKey key = selectorKeyOf(rule); key != kAnyElementKey)
+            keys.push_back(key);
+        else if (names.back() == ElementId::table && rule.type != Rule::Type::pseudoClass)
+            keys.push_back(tableKeyOf(rule.attributeId));
     }
     keys.insert(keys.end(), names.begin(), names.end());
     std::erase(keys, kAnyElementKey);
@@ -305,9 +334,16 @@ void StyleSelector::collectNeededAncestors()
     std::ranges::transform(keys, _needs.ancestors.begin(), AncestorFilter::slotOf);
 }
 
-bool StyleSelector::asksOnlyForClasses() const
+bool StyleSelector::looksAhead() const
 {
-    return std::ranges::all_of(_rules, [](const Rule& rule) { return rule.type == Rule::Type::className; });
+    return std::ranges::any_of(_rules, ::looksAhead);
+}
+
+bool StyleSelector::asksOnlyForClassAndType() const
+{
+    return std::ranges::all_of(_rules, [](const Rule& rule) {
+        return rule.attributeId == AttributeId::classAttribute || rule.attributeId == AttributeId::type;
+    });
 }
 
 bool StyleSelector::check(const ldomNode& element, RememberedSearches& searches) const
@@ -373,8 +409,11 @@ StyleSelector::Match StyleSelector::matchAncestors(size_t ruleIndex, const ldomN
             break;
     }
     searches.noteSearch(steps);
-    if (steps >= kStepsWorthRemembering)
-        searches.remember({parent->nodeIndex(), search, visibleBox}, {.sibling = 0, .found = found});
+    if (steps >= kStepsWorthRemembering) {
+        // A search that begins further up, from another branch, has the same outcome.
+        for (const ldomNode* node = parent; steps > 0; node = parentInPage(*node, visibleBox), --steps)
+            searches.remember({node->nodeIndex(), search, visibleBox}, {.sibling = 0, .found = found});
+    }
     return found ? Match::found : Match::notAmongAncestors;
 }
 

@@ -41,6 +41,10 @@ void AncestorFilter::push(const ldomNode& node)
 {
     _keys.clear();
     collectSelectorKeys(node, _keys);
+    if (node.nameId() == ElementId::table) {
+        for (const ldomAttributeEntry& attribute : node.attributeEntries())
+            _keys.push_back(tableKeyOf(attribute.nameId));
+    }
     for (const SelectorKey key : _keys) {
         _slots.push_back(slotOf(key));
         ++_uses[_slots.back()];

@@ -114,7 +114,14 @@ std::optional<Rule> parsePseudoClass(const Char8*& cursor)
     return Rule{.type = Rule::Type::pseudoClass,
                 .pseudoClass = PseudoClass(*code),
                 .formula = parseNthFormula(text.data()),
-                .value = utf8String8ToString32(text)};
+                .value = text};
+}
+
+// As the values of attributes are stored, whatever the stylesheet's encoding was.
+String8 wellFormedUtf8(std::string_view text)
+{
+    const bool isAscii = std::ranges::all_of(text, [](Char8 c) { return uint8_t(c) < 0x80; });
+    return isAscii ? String8(text) : string32ToUtf8(decodeUtf8(text));
 }
 
 // The prefix of "epub|type" tells a namespace, "*|type" means any: attributes of one name count as the same in all.
@@ -145,9 +152,7 @@ std::optional<Rule> parseAttributeCondition(const Char8*& cursor, ldomDocument& 
         if (!type || !parseAttributeValue(cursor, value, &rule.ignoreCase, ']'))
             return std::nullopt;
         rule.type = *type;
-        rule.value = decodeUtf8(value);
-        if (rule.ignoreCase)
-            rule.value.toLowerCase();
+        rule.value = rule.ignoreCase ? string32ToUtf8(lowerCased(decodeUtf8(value))) : wellFormedUtf8(value);
     }
     rule.attributeId = document.attributeIdForName(decodeUtf8(name).data());
     return rule;
@@ -158,7 +163,7 @@ std::optional<Rule> parseNameCondition(const Char8*& cursor, Rule::Type type, ui
     const std::string_view name = parseIdentifier(cursor);
     if (name.empty())
         return std::nullopt;
-    return Rule{.type = type, .attributeId = attributeId, .value = decodeUtf8(name)};
+    return Rule{.type = type, .attributeId = attributeId, .value = wellFormedUtf8(name)};
 }
 
 // One condition; the cursor stands on its first character.
@@ -263,13 +268,6 @@ bool StyleSelector::parsePseudoElement(const Char8*& cursor)
     _specificity += kNameWeight;
     cursor = text;
     return true;
-}
-
-bool StyleSelector::looksAhead() const
-{
-    return std::ranges::any_of(_rules, [](const Rule& rule) {
-        return rule.type == Rule::Type::pseudoClass && rule.pseudoClass >= PseudoClass::lastChild;
-    });
 }
 
 bool StyleSelector::matchesNothing() const

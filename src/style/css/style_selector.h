@@ -61,16 +61,13 @@ struct StyleSelectorRule {
         pseudoClass,
     };
 
-    // A picture within the page, or a text as long as a chapter, is not read to its end for each rule.
-    static constexpr size_t kMaxComparedBytes = 1024;
-
     Type type = Type::parent;
     PseudoClass pseudoClass = PseudoClass::root;
     bool ignoreCase = false; // `value` is in lower case
     uint16_t elementId = 0;  // of the A of a combinator; 0 for any
     uint16_t attributeId = 0;
     NthFormula formula = {};
-    String32 value = {};
+    String8 value = {};
 
     bool isCombinator() const { return type <= Type::sibling; }
     bool check(const ldomNode& element) const; // of a condition
@@ -103,6 +100,7 @@ public:
     uint16_t name() const { return _name; }
     bool hasId() const { return _hasId; }
     uint32_t classValueId() const { return _classValueId; }
+    uint32_t typeValueId() const { return _typeValueId; }
     uint16_t parentName() { return parent().name; }
 
     // False only when the selector can't match an element whose parent has the name it asks for. Ancestors are left to
@@ -130,6 +128,7 @@ private:
     const uint16_t _name;
     bool _hasId = false;
     uint32_t _classValueId;
+    uint32_t _typeValueId;
     AttributeBits _attributes = 0;
     std::optional<Relative> _parent;
     std::optional<Relative> _grandparent;
@@ -155,7 +154,7 @@ public:
     uint32_t specificity() const { return _specificity; }
     uint32_t serial() const { return _serial; } // tells it from the other selectors of the process
     bool looksAhead() const;                    // it can't be decided while the document is still being built
-    bool asksOnlyForClasses() const;            // besides the name: elements that share both get the same answer
+    bool asksOnlyForClassAndType() const;       // besides the name: elements that share all get the same answer
     bool matchesNothing() const;                // it asks for what is unsupported
     uint32_t hash() const;
 
@@ -185,5 +184,8 @@ private:
     PseudoElement _pseudoElement = PseudoElement::none;
 };
 
+// What selectors see of an attribute: UTF-8, good until the document gets another value. Empty when it is absent.
+std::string_view comparedValueOf(const ldomNode& element, uint16_t attributeId);
+
 // The id that selectors see. In a book merged from several files, the file's prefix and a space stand before it.
-std::u32string_view idWithoutPrefix(std::u32string_view id);
+std::string_view idWithoutPrefix(std::string_view id);

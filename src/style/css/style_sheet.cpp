@@ -29,11 +29,14 @@ struct DocStyleSheet::Candidates {
         uint16_t name = UINT16_MAX; // no element's
         uint16_t parentName = 0;
         uint32_t classValueId = 0;
+        uint32_t typeValueId = 0;
 
         bool operator==(const Key&) const = default;
         size_t hash() const
         {
-            return (name * 0x9E3779B1u + parentName * 0x85EBCA6Bu + classValueId * 0xC2B2AE35u) >> 16;
+            return (name * 0x9E3779B1u + parentName * 0x85EBCA6Bu + classValueId * 0xC2B2AE35u +
+                    typeValueId * 0x27D4EB2Fu) >>
+                   16;
         }
     };
 
@@ -189,16 +192,15 @@ void DocStyleSheet::noteMatchingCost(const ldomNode& element, uint64_t checkCoun
     constexpr size_t kFiledPerUnit = 4;
     constexpr int kUnitsOfCheck = 2;
     constexpr int kUnitsOfStep = 16;
-    constexpr int kCharsPerUnit = 8;
+    constexpr int kBytesPerUnit = 8;
     const size_t filedCount = countUnderKeys();
     if (filedCount <= kMaxSelectorsOfList)
         return;
-    int attributeLength = 0;
+    size_t attributeLength = 0;
     for (const ldomAttributeEntry& attribute : element.attributeEntries())
-        attributeLength +=
-            std::min(element.attributeValue(attribute.nameId).length(), int(StyleSelectorRule::kMaxComparedBytes));
+        attributeLength += comparedValueOf(element, attribute.nameId).size();
     _cost += filedCount / kFiledPerUnit + checkCount * kUnitsOfCheck + stepCount * kUnitsOfStep +
-             readCount * uint64_t(attributeLength / kCharsPerUnit);
+             readCount * (attributeLength / kBytesPerUnit);
 }
 
 // Sets _keys.
@@ -232,7 +234,8 @@ const DocStyleSheet::Candidates* DocStyleSheet::candidatesFor(ElementSurrounding
 
     if (_recentCandidates.empty())
         _recentCandidates.resize(kRecentCandidateCount);
-    const Candidates::Key key{surroundings.name(), surroundings.parentName(), surroundings.classValueId()};
+    const Candidates::Key key{surroundings.name(), surroundings.parentName(), surroundings.classValueId(),
+                              surroundings.typeValueId()};
     Candidates& recent = _recentCandidates[key.hash() % kRecentCandidateCount];
     if (recent.key == key)
         return &recent;
@@ -275,7 +278,7 @@ void DocStyleSheet::collectCandidates(ElementSurroundings& surroundings, Candida
 {
     candidates.selectors.clear();
     visitSelectors(surroundings, [&](const SelectorNeeds& needs, const MatchedRule& rule) {
-        const bool isDecided = rule.selector->asksOnlyForClasses();
+        const bool isDecided = rule.selector->asksOnlyForClassAndType();
         if (!isDecided || rule.selector->check(surroundings.element(), _memory->searches))
             candidates.selectors.push_back({needs, rule, isDecided});
     });

@@ -88,6 +88,35 @@ TEST_F(StyleSheetTest, ElementsOfOneNameAndClassMayHaveDifferentRules)
     EXPECT_EQ(widthOf(U"3"), 3 * StyleLength::kOne);
 }
 
+TEST_F(StyleSheetTest, PartsAreFoundByTheWordsOfTheirType)
+{
+    document = parseXml("<x><ul epub:type='list of-notes'><li id='1' epub:type='note'/><li id='2'/></ul>"
+                        "<ol type='A'><li id='3' epub:type='Note'/></ol></x>");
+    const std::pair<const char*, const char*> cases[] = {
+        {"[epub|type~=note]", "1"},  {"li[type~=note i]", "13"},          {"[epub|type~=of-notes] li", "12"},
+        {"[type~=list] > li", "12"}, {"[type~='list of-notes'] *", "12"}, {"[type~=notes] li", ""},
+        {"[type^=li] li", "12"},     {"ol[type=A] [type]", "3"},          {"[type~=list] [type~=note]", "1"},
+    };
+    for (const auto& [selector, expected] : cases) {
+        sheet().clear();
+        sheet().parseText((std::string(selector) + " {width: 1px}").c_str());
+        std::string found;
+        for (const Char32* id : {U"1", U"2", U"3"})
+            found += styleOf(document->elementById(id)).width.isUnspecified() ? "" : utf8(id);
+        EXPECT_EQ(found, expected) << selector;
+    }
+}
+
+TEST_F(StyleSheetTest, AnAttributeOfATableStylesItsCells)
+{
+    document = parseXml("<table border='1' class='a'><tr><td id='i'/></tr></table>");
+    paragraph = document->elementById(U"i");
+    sheet().parseText("table[border='1'] td {width: 1px} table.a[border] > tr td {height: 1px} "
+                      "table[rules] td, table[border='2'] td {width: 2px}");
+    EXPECT_EQ(matchCount(), 2u);
+    EXPECT_EQ(width(), 1);
+}
+
 // What is remembered from element to element must not change an answer, in whatever order they are asked about.
 TEST_F(StyleSheetTest, RemembersOnlyWhatIsTrue)
 {
