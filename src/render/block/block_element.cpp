@@ -107,6 +107,10 @@ int BlockElement::markerRoom() const
 
 void BlockElement::appendTopInset(BlockFlowState& flow) const
 {
-    if (insets.top > 0 || isFootnoteBody())
-        flow.appendPadding(std::max(insets.top, 0), LINE_KEEP_WITH_NEXT);
+    if (insets.top <= 0 && !isFootnoteBody())
+        return;
+    // A rule holds nothing to stay with: it may end a page.
+    const bool isRule = !isFootnoteBody() && node->renderMethod() == RenderMethod::block && node->childCount() == 0 &&
+                        heightWish.value_or(0) <= insets.vertical();
+    flow.appendPadding(std::max(insets.top, 0), isRule ? LINE_BREAK_AUTO : LINE_KEEP_WITH_NEXT);
 }

@@ -42,6 +42,12 @@ int averageMaxWidth(const TableColumn& column)
     return column.cellCount > 0 ? clampToBoxRange(column.maxWidthSum / column.cellCount) : 0;
 }
 
+// What a column has given up of its longest word.
+struct Lack {
+    TableColumn* column;
+    int width;
+};
+
 class ColumnSizer {
 public:
     explicit ColumnSizer(TableLayout& table);
@@ -68,6 +74,8 @@ private:
     void shareOut(int room);
     void keepWordsWhole();
     void breakWords();
+    void makeUpFor(std::span<const Lack> lacks, int64_t left, bool sharesAlike);
+    int64_t countLineEnds();
     void position();
 
     TableLayout& _table;
@@ -431,19 +439,43 @@ void ColumnSizer::breakWords()
         scaleDownToFit();
         return;
     }
-    const auto lackOf = [](const TableColumn* column) { return std::max(column->width - column->minWidth, 0); };
-    std::vector<TableColumn*> columns;
+    std::vector<Lack> lacks;
     for (const auto& column : _columns)
-        columns.push_back(column.get());
-    std::ranges::stable_sort(columns, {}, lackOf);
-    for (size_t i = 0; i < columns.size(); ++i) {
-        // Syllables may part in many columns, other words in as few as can be; but none is left to single letters.
-        const bool sharesAlike = used <= WordBreaks::syllables || used == WordBreaks::letters;
-        const int64_t share = sharesAlike ? left / int64_t(columns.size() - i) : left;
-        const int given = int(std::min<int64_t>(share, lackOf(columns[i])));
-        columns[i]->width = columns[i]->minWidth + given;
+        lacks.push_back({column.get(), std::max(column->width - column->minWidth, 0)});
+    std::ranges::stable_sort(lacks, {}, &Lack::width);
+
+    // Syllables may part in many columns, other words in as few as can be, unless that tears one column to shreds.
+    // Where single letters must do, all columns bear it alike.
+    makeUpFor(lacks, left, true);
+    if (used <= WordBreaks::syllables || used == WordBreaks::letters)
+        return;
+    const int64_t lineEnds = countLineEnds();
+    makeUpFor(lacks, left, false);
+    if (countLineEnds() > lineEnds)
+        makeUpFor(lacks, left, true);
+}
+
+// Those that lack least become whole first.
+void ColumnSizer::makeUpFor(std::span<const Lack> lacks, int64_t left, bool sharesAlike)
+{
+    for (size_t i = 0; i < lacks.size(); ++i) {
+        TableColumn& column = *lacks[i].column;
+        const int64_t share = sharesAlike ? left / int64_t(lacks.size() - i) : left;
+        const int given = int(std::min<int64_t>(share, lacks[i].width));
+        column.width = column.minWidth + given;
         left -= given;
     }
+}
+
+// About how often the texts of the cells are broken, within words or between them.
+int64_t ColumnSizer::countLineEnds()
+{
+    int64_t count = 0;
+    _table.forEachCell([&](const TableCell& cell) {
+        if (cell.colspan == 1)
+            count += cell.maxWidth / (cell.column->width + 1);
+    });
+    return count;
 }
 
 void ColumnSizer::position()

@@ -153,6 +153,8 @@ TEST(BlockLayout, PageBreaks)
         {"a container kept whole", group, "#a{page-break-inside:avoid}", "0-60 60-160 160-180"},
         {"heading and text", heading, "#a{page-break-after:avoid; margin:5px 0 15px}", "0-65 65-140"},
         {"a margin at a break is dropped", fiveLines, "#a{margin-top:30px}", "0-80 110-210"},
+        {"behind a rule", "<p>1<br/>2<br/>3<br/>4</p><hr id='a'/><p>x</p>", "#a{display:block; border-top:1px solid}",
+         "0-81 81-101"},
         {"forced before", twoBlocks, "#a{margin-bottom:30px} #b{page-break-before:always; margin-top:10px}",
          "0-20 20-50"},
         {"forced after", twoBlocks, "#a{page-break-after:always; margin-bottom:30px}", "0-20 20-40"},

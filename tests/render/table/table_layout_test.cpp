@@ -73,6 +73,13 @@ TEST(TableLayout, ColumnWidths)
         {"no word is left to single letters",
          table("<tr><td id='a'>xxxxxxxxxx</td><td id='b'>xxxxxxxxxx</td><td>1234567890</td><td>12345</td></tr>"), "",
          "a 0,0 25x100; b 25,0 25x100"},
+        {"words are broken in few columns",
+         table("<tr><td id='a'>xxxxxxxx</td><td id='b'>xxxxxxxx</td><td id='c'>xxxxxxxxxxxx</td></tr>"), "",
+         "a 0,0 80x60; b 80,0 80x60; c 160,0 40x60"},
+        {"but none is torn to shreds",
+         table("<tr><td id='a'>xxxxxxxx</td><td id='b'>xxxxxxxx</td><td id='c'>xxxxxxxxxxxx</td></tr>" +
+               rows(2, "<td>x</td><td>x</td><td>xxxxxxxxxxxx</td>")),
+         "", "a 0,0 66x40; b 66,0 67x40; c 133,0 67x40"},
         {"hyphenated words part at their hyphens before others are broken",
          table(row("xxxxxxxxxx", "xxxx-xxxx-12345-xxxx-xxxx")), "", "a 0,0 100x60; b 100,0 100x60"},
         {"pictures become narrower before words are broken",
