@@ -1,8 +1,9 @@
 // What one book may take, in memory and on the card together, and how long its styles may be searched for. A small file
 // can grow without end: where this is used up, the book ends. The whole Bible with four notes on each word, six million
-// nodes, takes two thirds of it.
+// nodes, takes two thirds of it. Most books take as much as their file has bytes, and none more than ten times that.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "core/translation/translator.h"
@@ -14,6 +15,11 @@ class BookBudget {
 public:
     static constexpr uint32_t kBytes = 256 * 1024 * 1024;
 
+    explicit BookBudget(uint64_t fileSize = kBytes) // as it lies on the card
+        : _left(std::min<uint64_t>(kBytes, kBytes / 4 + fileSize * 64))
+    {
+    }
+
     // False when so much is no longer there. Nothing is left from then on.
     bool take(uint64_t bytes)
     {
@@ -21,8 +27,9 @@ public:
         return !isSpent();
     }
     void giveBack(uint64_t bytes) { _left += isSpent() ? 0 : bytes; } // that were taken
+    uint64_t left() const { return _left; }
     bool isSpent() const { return _left == 0; }
 
 private:
-    uint64_t _left = kBytes;
+    uint64_t _left;
 };

@@ -16,6 +16,7 @@ constexpr char kTextSize[] = "doc.text.size"; // of the running text, where the 
 constexpr char kFileName[] = "doc.file.name";
 constexpr char kFilePath[] = "doc.file.path"; // its folder; for a member of an archive, the folder in there
 constexpr char kFileSize[] = "doc.file.size";
+constexpr char kPackedSize[] = "doc.packed.size"; // of the file that it lies in, as that is on the card
 constexpr char kFileCrc[] = "doc.file.crc32";
 constexpr char kFormatName[] = "doc.file.format";
 constexpr char kFormatId[] = "doc.file.format.id";

@@ -5,14 +5,15 @@
 
 namespace {
 
-void collectSectionsOf(const ldomNode& parent, uint16_t nameId, int depth, std::vector<BookSection>& sections)
+void collectSectionsOf(const ldomNode& parent, uint16_t nameId, int depth, AnchorTargets& targets,
+                       std::vector<BookSection>& sections)
 {
     for (int i = 0; i < parent.childCount(); ++i) {
         if (ldomNode* section = parent.childElementAt(i, nameId)) {
             Rect firstBlock; // the space above it may end the page before
-            computeBlockRect(targetOfAnchor({section, 0}), firstBlock);
+            computeBlockRect(targets.of({section, 0}), firstBlock);
             sections.push_back({firstBlock.top, depth});
-            collectSectionsOf(*section, nameId, depth + 1, sections);
+            collectSectionsOf(*section, nameId, depth + 1, targets, sections);
         }
     }
 }
@@ -24,12 +25,13 @@ SectionList SectionList::of(const ldomDocument& laidOut)
     SectionList sections;
     if (laidOut.totalRenderedHeight() <= 0)
         return sections;
+    AnchorTargets targets;
     if (const ldomNode* body = laidOut.positionFromString(U"/FictionBook/body[1]").node())
-        collectSectionsOf(*body, ElementId::section, 0, sections.items);
+        collectSectionsOf(*body, ElementId::section, 0, targets, sections.items);
     else if (const ldomNode* merged = laidOut.positionFromString(U"/body[1]").node())
-        collectSectionsOf(*merged, ElementId::DocFragment, 0, sections.items);
+        collectSectionsOf(*merged, ElementId::DocFragment, 0, targets, sections.items);
     else if (const ldomNode* mergedAsHtml = laidOut.positionFromString(U"/html/body[1]").node())
-        collectSectionsOf(*mergedAsHtml, ElementId::DocFragment, 0, sections.items);
+        collectSectionsOf(*mergedAsHtml, ElementId::DocFragment, 0, targets, sections.items);
     return sections;
 }
 

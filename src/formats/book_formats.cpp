@@ -47,6 +47,8 @@ ImportResult parseWith(const BookImport& book)
     Writer writer(&book.document, book.headerOnly);
     Parser parser = makeParser<Parser>(book.stream, writer, book.document.docFlag(DOC_FLAG_PREFORMATTED_TEXT));
     parser.setProgressListener(book.progress);
+    if constexpr (std::is_same_v<Parser, LVRtfParser>)
+        parser.setBudget(writer.budget());
     if (!parser.detectFormat() || !parser.parseDocument()) // the detection selects the encoding
         return ImportResult::Damaged;
 

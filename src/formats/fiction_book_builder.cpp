@@ -1,6 +1,7 @@
 #include "formats/fiction_book_builder.h"
 
 #include <algorithm>
+#include <bit>
 
 #include "core/translation/translator.h"
 #include "stream/encoding/ascii_chars.h"
@@ -10,8 +11,9 @@ namespace {
 
 constexpr size_t kMaxNesting = 32;
 constexpr int kMaxSpan = 99;
-constexpr uint64_t kElementCost = 64;       // in the budget
-constexpr uint64_t kRepeatedCellCost = 512; // the file need not grow for it, so all that it becomes counts
+constexpr uint64_t kElementCost = 192; // in the budget: a list of elements moves when it grows
+constexpr uint64_t kNoteCost = 4 * kElementCost;
+constexpr uint64_t kRepeatedCellCost = 192; // besides: the file need not grow for it, so all that it becomes counts
 
 // A line of the reader's page holds about half as much as one of a printed page, so indents shrink with it.
 constexpr int kTwipsPerTenthOfEm = 40;
@@ -38,6 +40,11 @@ const Char32* nameOf(ListStyleType style)
 {
     const auto* row = std::ranges::find(kListStyleNames, style, &std::pair<ListStyleType, const Char32*>::first);
     return row == std::end(kListStyleNames) ? U"decimal" : row->second;
+}
+
+uint64_t costOf(const String32& text)
+{
+    return uint64_t(text.length()) * sizeof(Char32);
 }
 
 String32 spanText(int count)
@@ -168,7 +175,10 @@ bool FictionBookBuilder::hold(uint64_t bytes)
 
 // -- within a paragraph -----------------------------------------------------------------------------------------------
 
-FictionBookBuilder::FictionBookBuilder(LVXMLParserCallback& receiver) : _receiver(receiver), _frames(1) {}
+FictionBookBuilder::FictionBookBuilder(LVXMLParserCallback& receiver, BookBudget budget)
+    : _receiver(receiver), _budget(budget), _frames(1)
+{
+}
 
 FictionBookBuilder::Element& FictionBookBuilder::inlineParent(uint16_t marks)
 {
@@ -190,7 +200,8 @@ void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks)
 {
     while (!top().hasContent && !text.empty() && isWhitespace(text[0]))
         text.remove_prefix(1);
-    if (marks & MarkHidden || text.empty() || !hold(kElementCost + text.size() * sizeof(Char32)))
+    const uint64_t elements = 1 + uint64_t(std::popcount(marks));
+    if (marks & MarkHidden || text.empty() || !hold(elements * kElementCost + text.size() * sizeof(Char32)))
         return;
     top().hasContent = true;
     String32& run = inlineParent(marks).lastOrNew(Element()).text;
@@ -224,7 +235,7 @@ void FictionBookBuilder::addFloatingImage(const String32& name)
 
 void FictionBookBuilder::addAnchor(const String32& id)
 {
-    if (hold(kElementCost))
+    if (hold(kElementCost + costOf(id)))
         top().paragraph.add(U"span").with(U"id", id);
 }
 
@@ -234,6 +245,7 @@ void FictionBookBuilder::addNoteReference(const String32& key)
         return;
     const size_t index = _noteIndexes.emplace(key, _notes.size()).first->second;
     if (index == _notes.size()) {
+        _budget.take(kNoteCost + costOf(key)); // until the end
         Element& note = _notes.emplace_back(U"section").with(U"id", noteId(index));
         note.add(U"title").add(U"p").add(nullptr).text = noteNumber(index);
     }
@@ -244,7 +256,7 @@ void FictionBookBuilder::addNoteReference(const String32& key)
 
 void FictionBookBuilder::setLink(const String32& target)
 {
-    top().link = target;
+    top().link = hold(costOf(target)) ? target : String32();
 }
 
 void FictionBookBuilder::breakPage()
@@ -322,7 +334,7 @@ bool FictionBookBuilder::addPreceding(Formatting& formatting)
 // As text, before all that the paragraph has.
 void FictionBookBuilder::addLabel(const String32& label)
 {
-    if (std::ranges::all_of(label, isWhitespace) || _budget.isSpent())
+    if (std::ranges::all_of(label, isWhitespace) || !hold(kElementCost + costOf(label)))
         return;
     std::vector<Element>& parts = top().paragraph.children;
     parts.emplace(parts.begin())->text = label + U" ";
@@ -331,6 +343,7 @@ void FictionBookBuilder::addLabel(const String32& label)
 
 void FictionBookBuilder::addParagraph(Element paragraph, Formatting formatting, const ListItem* item)
 {
+    hold(kElementCost);
     const bool isInBody = top().place == Place::Body;
     const bool breaksPage = isInBody && (_breaksBefore || formatting.breaksPageBefore.value_or(false));
     if (isInBody)
@@ -364,6 +377,7 @@ void FictionBookBuilder::addListItem(Element paragraph, const ListItem& item)
         Element* last = parent.children.empty() ? nullptr : &parent.children.back();
         return last && (last->is(U"ul") || last->is(U"ol")) ? last : nullptr;
     };
+    hold(kElementCost);
     Element* parent = &top().blocks;
     const int level = std::clamp(item.level, 0, ListItem::kMaxLevel);
     while (lastListOf(*parent) && lastListOf(*parent)->listLevel < level)
@@ -502,10 +516,11 @@ void FictionBookBuilder::spanColumns(Frame& table)
 
 void FictionBookBuilder::addCell(Frame& table, Element cell, const CellSpan& span)
 {
-    if (!hold(kElementCost))
+    const bool beginsRow = table.column == 0;
+    if (!hold(beginsRow ? 3 * kElementCost : 2 * kElementCost)) // a cell is never empty
         return;
     std::vector<Element>& rows = table.blocks.children;
-    if (table.column == 0)
+    if (beginsRow)
         rows.emplace_back(U"tr");
     const auto above = span.continuesCellAbove ? table.cellsAbove.find(table.column) : table.cellsAbove.end();
     if (above != table.cellsAbove.end()) {

@@ -23,7 +23,7 @@ struct CellSpan {
 
 class FictionBookBuilder {
 public:
-    explicit FictionBookBuilder(LVXMLParserCallback& receiver);
+    explicit FictionBookBuilder(LVXMLParserCallback& receiver, BookBudget budget = BookBudget());
 
     void setTitle(const String32& title) { _title = title; } // before the first paragraph
     void finish();

@@ -132,6 +132,7 @@ void BookFile::writeFacts(ZRPropAccessor& properties, const FoundFormat& format)
     properties.putText(DocProperty::kFileName, _name);
     properties.putText(DocProperty::kFilePath, _folder);
     properties.putInt64(DocProperty::kFileSize, size());
+    properties.putInt64(DocProperty::kPackedSize, _file->GetLength());
     properties.putHex(DocProperty::kFileCrc, int(_checkSum));
 
     // A book that comes back from its cache file may have been packed or unpacked since: nothing old must stay.

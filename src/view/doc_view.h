@@ -25,6 +25,7 @@
 #include "view/history/file_history.h"
 #include "view/page_images.h"
 
+class AnchorTargets;
 class TocEntry;
 
 enum class ViewMode : int { Scroll = 0, Pages = 1 };
@@ -339,7 +340,7 @@ private:
 
     // view_contents.cpp
     bool numberToc(const DeadlineTimer& timer); // gives the entries their pages; false when time ran out before the end
-    void numberTocEntry(TocEntry& entry);
+    void numberTocEntry(TocEntry& entry, AnchorTargets& targets);
     int chapterMarkAt(int y);
 
     // view_links.cpp

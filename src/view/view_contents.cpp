@@ -35,8 +35,9 @@ bool LVDocView::numberToc(const DeadlineTimer& timer)
         return true;
     std::vector<TocEntry*> entries;
     collectTocItemsOf(*root, entries);
+    AnchorTargets targets;
     while (_numberedTocEntries < entries.size()) {
-        numberTocEntry(*entries[_numberedTocEntries++]);
+        numberTocEntry(*entries[_numberedTocEntries++], targets);
         if (timer.isExpired())
             return false;
     }
@@ -45,9 +46,9 @@ bool LVDocView::numberToc(const DeadlineTimer& timer)
     return true;
 }
 
-void LVDocView::numberTocEntry(TocEntry& entry)
+void LVDocView::numberTocEntry(TocEntry& entry, AnchorTargets& targets)
 {
-    const ldomXPointerBase position = targetOfAnchor(entry.resolvePosition());
+    const ldomXPointerBase position = targets.of(entry.resolvePosition());
     int y = topOnItsPage(position);
     if (y < 0)
         y = shownTopOf(position);

@@ -30,8 +30,9 @@ std::string makeChm(const Files& files, std::optional<char> indexed = {})
     };
     std::string entries, data;
     for (const auto& [path, content] : files) {
-        entries += char(path.size()) + path + '\0' + packed(data.size()) + packed(content.size());
-        data += content;
+        const size_t start = std::min(data.find(content), data.size()); // equal files are stored once
+        entries += char(path.size()) + path + '\0' + packed(start) + packed(content.size());
+        data += start == data.size() ? content : "";
     }
     std::string page =
         "PMGL" + number(kPageSize - 20 - entries.size()) + number(0) + number(kNoPage) + number(kNoPage) + entries;
@@ -93,6 +94,17 @@ TEST(ChmBook, EndsWhereItIsTooLarge)
     OpenedBook book(makeChm({{"/a.htm", endless}, {"/b.htm", "<p>b</p>"}, {"/c.htm", "<p>c</p>"}}));
     ASSERT_TRUE(book.isOpen);
     EXPECT_TRUE(book.visibleText().ends_with("This book is too large. The rest of it is not shown.\n"));
+}
+
+TEST(ChmBook, HasNoPagesWithoutEndInTheSameBytes)
+{
+    const std::string page = "<p>" + std::string(5000, 'x');
+    Files files;
+    for (char name = 'a'; name <= 'p'; ++name)
+        files.push_back({std::string("/") + name + ".htm", page});
+    OpenedBook book(makeChm(files));
+    ASSERT_TRUE(book.isOpen);
+    EXPECT_EQ(book.view.getSectionPages().size(), 3u); // and the end
 }
 
 TEST(ChmBook, WithoutContentsBeginsWithItsFirstPage)

@@ -138,8 +138,9 @@ TEST(PalmBook, ATextIsUnpackedWholeHoweverLong)
     records[0] = docHeader(10, kCount);
     const LVCountedRef<PalmDatabase> book = PalmDatabase::open(streamOf(database("TEXtREAd", records)));
     ASSERT_TRUE(book);
-    EXPECT_EQ(unpackPalmText(*book, {.compression = PalmCompression::Zlib, .recordCount = kCount})->size(),
-              kCount * kLength);
+    const PalmTextLayout layout{.compression = PalmCompression::Zlib, .recordCount = kCount};
+    EXPECT_EQ(unpackPalmText(*book, layout, SIZE_MAX)->size(), kCount * kLength);
+    EXPECT_EQ(unpackPalmText(*book, layout, 3 * kLength - 1)->size(), 3 * kLength);
 }
 
 TEST(PalmBook, AnchorsCutNoCharacter)

@@ -4,6 +4,7 @@
 
 #include "core/setting_keys.h"
 #include "dom/document.h"
+#include "dom/page/shown_place.h"
 #include "graphics/gray_draw_buf.h"
 #include "view/page_texts.h"
 #include "view/screen_word_picker.h"
@@ -276,6 +277,21 @@ TEST_F(Reading, AnEmptyAnchorLeadsToTheTextBehindIt)
         EXPECT_EQ(view.getToc()->childAt(view.getToc()->childCount() - 1)->page(), 1);
         ASSERT_TRUE(view.goLink(U"#x"));
         EXPECT_EQ(view.currentPageIndex(), 1);
+    }
+}
+
+TEST_F(Reading, AnchorsInARowLeadWhereEachLeadsByItself)
+{
+    const std::string empty = "<p id='a'></p><div><p id='b'></p><h1 id='c' style='display: none'>x</h1></div>";
+    ASSERT_TRUE(open("anchors.html", "<html><body>" + empty +
+                                         "<p id='d'>One<b id='e'></b></p><p id='f'></p><p id='g'>"
+                                         "Two</p><p id='h'></p><div style='height: 9000px'></div><p id='i'>Three</p>"
+                                         "<p id='j'></p></body></html>"));
+    view.checkRender();
+    AnchorTargets targets;
+    for (const char id : std::string_view("abcdefghijbdjhaa")) {
+        const auto anchor = view.document()->positionFromString(String32((std::string("#") + id).c_str()));
+        EXPECT_EQ(targets.of(anchor), targetOfAnchor(anchor)) << id;
     }
 }
 

@@ -24,7 +24,8 @@
 
 namespace {
 
-constexpr int kMaxAttributes = 1000; // of an element: each is compared with those before it
+constexpr int kMaxAttributes = 1000;   // of an element: each is compared with those before it
+constexpr uint64_t kObjectCost = 1024; // in the budget: the cache file keeps each in blocks of its own
 
 // In the budget, besides the text: most values are shared, but each id is remembered with its place, and each style is
 // parsed.
@@ -40,6 +41,12 @@ bool isMissing(const Char32* name)
 }
 
 } // namespace
+
+BookBudget budgetFor(const ldomDocument& document)
+{
+    const int size = document.docProps()->intOr(DocProperty::kPackedSize, 0);
+    return size > 0 ? BookBudget(uint64_t(size)) : BookBudget();
+}
 
 bool isVoidElement(uint16_t nameId)
 {
@@ -65,7 +72,7 @@ bool isVoidElement(uint16_t nameId)
 }
 
 ldomDocumentWriter::ldomDocumentWriter(ldomDocument* document, bool headerOnly)
-    : _document(document), _headerOnly(headerOnly)
+    : _document(document), _budget(budgetFor(*document)), _headerOnly(headerOnly)
 {
     _document->setBuilding(true);
     if (_document->hasDefaultStyle()) {
@@ -369,7 +376,7 @@ void ldomDocumentWriter::addMathText(std::u32string_view text)
 
 bool ldomDocumentWriter::OnBinaryObject(const String32& name, const uint8_t* bytes, int size)
 {
-    return _budget.take(uint64_t(std::max(size, 0))) && _document->addBlob(bytes, size, name);
+    return _budget.take(kObjectCost + uint64_t(std::max(size, 0))) && _document->addBlob(bytes, size, name);
 }
 
 void ldomDocumentWriter::OnDocumentProperty(const Char8* name, const Char8* value)

@@ -17,6 +17,8 @@
 // Of HTML: it has no content, and often no end tag.
 bool isVoidElement(uint16_t nameId);
 
+BookBudget budgetFor(const ldomDocument& document); // by the size of the book's file
+
 class ldomDocumentWriter : public LVXMLParserCallback {
 public:
     // Styling and layout recurse over the tree. An element that would lie deeper ends its parent and stands beside it.

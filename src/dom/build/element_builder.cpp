@@ -177,7 +177,7 @@ void ldomElementBuilder::addTocEntry()
     TocEntry* parentEntry = _parentBuilder->_tocEntry;
     if (!parentEntry && _nameId == ElementId::body)
         parentEntry = _document->toc();
-    if (parentEntry && _budget.take(kTocEntryCost))
+    if (parentEntry && _budget.take(kTocEntryCost + uint64_t(getPath().length()) * sizeof(Char32)))
         _tocEntry = parentEntry->addChild(sectionTitleText(_builtNode), ldomXPointerBase(_builtNode, 0), getPath());
 }
 

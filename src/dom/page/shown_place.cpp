@@ -49,11 +49,33 @@ ldomXPointerBase firstContentFrom(const ldomXPointerBase& position, int bottom)
 
 ldomXPointerBase targetOfAnchor(const ldomXPointerBase& anchor)
 {
+    return AnchorTargets().of(anchor);
+}
+
+// In what was searched.
+bool AnchorTargets::liesBeforeContent(const ldomXPointerEx& anchor) const
+{
+    return _searchedFrom.isSet() && anchor.comparePosition(_searchedFrom) >= 0 &&
+           (!_content.isSet() || anchor.comparePosition(_content) <= 0);
+}
+
+ldomXPointerBase AnchorTargets::of(const ldomXPointerBase& anchor)
+{
     constexpr int kMostBlankPages = 4;
+    constexpr int kPagesAhead = 100; // for the anchors that follow
     Rect block;
     if (!computeBlockRect(anchor, block))
         return anchor;
-    const int bottom = block.bottom + kMostBlankPages * anchor.document()->pageHeight();
-    const ldomXPointerBase content = firstContentFrom(anchor, bottom);
-    return content.isSet() ? content : anchor;
+    const int pageHeight = anchor.document()->pageHeight();
+    const int bottom = block.bottom + kMostBlankPages * pageHeight;
+    const bool mayBeKnown = _content.isSet() ? block.top <= _contentTop : bottom <= _searchedTo;
+    if (!mayBeKnown || !liesBeforeContent(anchor)) {
+        _searchedFrom = anchor;
+        _searchedTo = bottom + kPagesAhead * pageHeight;
+        _content = firstContentFrom(anchor, _searchedTo);
+        Rect contentBlock;
+        computeBlockRect(_content, contentBlock);
+        _contentTop = contentBlock.top;
+    }
+    return _content.isSet() && _contentTop < bottom ? _content : anchor;
 }

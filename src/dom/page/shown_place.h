@@ -2,8 +2,7 @@
 #pragma once
 
 #include "core/basic_types.h"
-
-class ldomXPointerBase;
+#include "dom/place/position.h"
 
 // The rectangle of the paragraph around it, which costs little: no text is laid out for it. False when it isn't shown.
 bool computeBlockRect(const ldomXPointerBase& position, Rect& rect);
@@ -17,3 +16,17 @@ ldomXPointerBase firstContentFrom(const ldomXPointerBase& position, int bottom);
 
 // Where an anchor leads: to its text, or when it is empty to what follows it. That may begin the next page.
 ldomXPointerBase targetOfAnchor(const ldomXPointerBase& anchor);
+
+// The same for many anchors in the order of the book: thousands of them may have nothing between them.
+class AnchorTargets {
+public:
+    ldomXPointerBase of(const ldomXPointerBase& anchor);
+
+private:
+    bool liesBeforeContent(const ldomXPointerEx& anchor) const;
+
+    ldomXPointerBase _searchedFrom;
+    int _searchedTo = 0;       // y
+    ldomXPointerBase _content; // the first between them; unset when there is none
+    int _contentTop = 0;
+};

@@ -53,11 +53,17 @@ LVContainerRef ChmContainer::open(const LVStreamRef& file)
         return nullptr;
     }
 
+    // Files may share bytes, but not blow a book up without end.
+    constexpr uint64_t kMaxReuse = 2;
+    uint64_t bytesLeft[] = {kMaxReuse * file->GetLength(), // by whether they are compressed
+                            kMaxReuse * kChmBlockSize * directory.compression.isSoundBlock.size()};
     const LVCountedRef<ChmContainer> container = new ChmContainer(unpacker);
     container->SetObjectName(file->GetObjectName());
     for (const ChmEntry& entry : directory.entries) {
-        if (!entry.path.starts_with('/') || entry.length == 0 || entry.start + entry.length > INT32_MAX)
+        if (!entry.path.starts_with('/') || entry.length == 0 || entry.start + entry.length > INT32_MAX ||
+            entry.length > bytesLeft[entry.isCompressed])
             continue;
+        bytesLeft[entry.isCompressed] -= entry.length;
         auto* item = new LVCommonContainerItemInfo;
         item->name = chmPathOf(utf8ToString32(entry.path.c_str()));
         item->size = uint32_t(entry.length);

@@ -14,6 +14,7 @@ namespace {
 using Name = std::u32string_view;
 
 constexpr size_t kMaxNesting = 32;
+constexpr int kMaxInstructionLength = 4000;
 
 // Deleted text, what mc:Fallback repeats, the formatting before a revision, and properties that mean nothing here.
 constexpr Name kLeftOut[] = {U"del",   U"moveFrom",   U"Choice", U"rPrChange", U"pPrChange", U"tcPrChange",
@@ -212,7 +213,7 @@ void TextReader::readFieldChar()
     const String32 type = attribute(U"fldCharType");
     if (type == U"begin" && _fields.size() < kMaxNesting)
         _fields.emplace_back();
-    if (type == U"begin" || _fields.empty())
+    if (type == U"begin" || _fields.empty() || (type == U"separate" && _fields.back().isInResult))
         return;
     const String32 target = hyperlinkTargetOf(_fields.back().instruction);
     _fields.back().isInResult = true;
@@ -271,7 +272,7 @@ void TextReader::addText(Name text)
     const auto open =
         std::find_if(_fields.rbegin(), _fields.rend(), [](const Field& field) { return !field.isInResult; });
     if (open != _fields.rend())
-        open->instruction.append(text);
+        open->instruction.append(text.substr(0, size_t(kMaxInstructionLength - open->instruction.length())));
     else
         _builder.addText(text, _now.paragraph.overlaidBy(_now.run).marks);
 }
@@ -311,7 +312,7 @@ ImportResult importDocxBook(const BookImport& book)
     metadata.writeTo(book.document);
 
     ldomDocumentWriter writer(&book.document);
-    FictionBookBuilder builder(writer);
+    FictionBookBuilder builder(writer, writer.budget());
     builder.setTitle(metadata.title);
     if (!book.headerOnly) {
         PackagePart text = package.makePart(mainPart);

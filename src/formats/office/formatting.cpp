@@ -55,11 +55,22 @@ Formatting Formatting::overlaidBy(const Formatting& nearer) const
 
 Formatting NamedStyles::resolve(const String32& name) const
 {
-    Formatting formatting;
-    auto style = _styles.find(name);
-    for (int depth = 0; style != _styles.end() && depth < kMaxInheritance; ++depth) {
-        formatting = style->second.formatting.overlaidBy(formatting);
-        style = _styles.find(style->second.parent);
+    const auto found = _styles.find(name);
+    if (found == _styles.end())
+        return {};
+    const Style& style = found->second;
+    if (!style.resolved)
+        style.resolved = inheritedBy(style);
+    return *style.resolved;
+}
+
+Formatting NamedStyles::inheritedBy(const Style& style) const
+{
+    Formatting formatting = style.formatting;
+    auto parent = _styles.find(style.parent);
+    for (int depth = 1; parent != _styles.end() && depth < kMaxInheritance; ++depth) {
+        formatting = parent->second.formatting.overlaidBy(formatting);
+        parent = _styles.find(parent->second.parent);
     }
     return formatting;
 }

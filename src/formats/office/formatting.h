@@ -47,12 +47,16 @@ public:
     struct Style {
         String32 parent;
         Formatting formatting;
+        mutable std::optional<Formatting> resolved{}; // each paragraph asks
     };
 
     Style& define(const String32& name) { return _styles[name] = {}; }
-    Formatting resolve(const String32& name) const; // nothing is set for an unknown name
+    // Once all are defined. Nothing is set for an unknown name.
+    Formatting resolve(const String32& name) const;
 
 private:
+    Formatting inheritedBy(const Style& style) const;
+
     std::map<String32, Style> _styles;
 };
 

@@ -233,7 +233,7 @@ void TextReader::endParagraph(const Context& context)
 void TextReader::endCell(const Context& context)
 {
     _builder.endCell(context.span);
-    _builder.addEmptyCells(std::min(context.cellRepeats, kMaxRepeats) - 1, context.span);
+    _builder.addEmptyCells(std::clamp(context.cellRepeats, 1, kMaxRepeats) - 1, context.span);
 }
 
 } // namespace
@@ -261,7 +261,7 @@ ImportResult importOdtBook(const BookImport& book)
     metadata.writeTo(book.document);
 
     ldomDocumentWriter writer(&book.document);
-    FictionBookBuilder builder(writer);
+    FictionBookBuilder builder(writer, writer.budget());
     builder.setTitle(metadata.title);
     if (!book.headerOnly) {
         TextReader reader(builder);

@@ -94,7 +94,7 @@ ImportResult importEReaderBook(const PalmDatabase& database, const BookImport& b
     readMetadata(database, bigEndianAt(header, kMetadataField, 2)).writeTo(book.document);
     if (book.headerOnly)
         return ImportResult::Done;
-    const std::string text = unpackPalmText(database, layout).value_or("");
+    const std::string text = unpackPalmText(database, layout, maxPalmText(budgetFor(book.document))).value_or("");
     if (text.empty())
         return ImportResult::Damaged;
     writeText(text, book.document);

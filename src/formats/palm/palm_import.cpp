@@ -1,6 +1,5 @@
 #include "formats/palm/palm_import.h"
 
-#include "core/book_budget.h"
 #include "core/doc_properties.h"
 #include "core/text/string_convert.h"
 #include "dom/build/html_filter.h"
@@ -23,7 +22,7 @@ bool holdsHtml(const PalmDatabase& database)
         return database.kind() == PalmBookKind::Mobi;
     PalmTextLayout firstRecord = MobiHeader(database).text;
     firstRecord.recordCount = 1;
-    return startsWithIgnoringCase(unpackPalmText(database, firstRecord).value_or(""), "<html");
+    return startsWithIgnoringCase(unpackPalmText(database, firstRecord, SIZE_MAX).value_or(""), "<html");
 }
 
 void nameMobiImages(PalmDatabase& database)
@@ -81,7 +80,8 @@ std::string asCharacterReferences(const String32& text)
     return html;
 }
 
-void importMobiText(std::string text, const PalmDatabase& database, const MobiHeader& header, const BookImport& book)
+void importMobiText(std::string text, bool isCut, const PalmDatabase& database, const MobiHeader& header,
+                    const BookImport& book)
 {
     const std::vector<MobiIndexEntry> index = readMobiContents(database, header);
     std::vector<uint32_t> targets;
@@ -90,7 +90,6 @@ void importMobiText(std::string text, const PalmDatabase& database, const MobiHe
     const bool hasCover = database.FindItemInfo(header.metadata.coverFile) != nullptr;
     const String8 cover = hasCover ? string32ToUtf8(header.metadata.coverFile) : String8();
 
-    const bool isCut = text.size() >= kMaxPalmText;
     text = mobiTextAsHtml(text, std::move(targets), cover.view());
     if (isCut)
         text += "<p>" + asCharacterReferences(translateToString32(kBookIsTooLarge)) + "</p>";
@@ -109,14 +108,16 @@ ImportResult importDocOrMobi(const PalmDatabase& database, const BookImport& boo
     if (book.headerOnly)
         return ImportResult::Done;
 
-    std::optional<std::string> text = unpackPalmText(database, header.text);
+    const size_t limit = maxPalmText(budgetFor(book.document));
+    std::optional<std::string> text = unpackPalmText(database, header.text, limit);
     if (!text)
         return ImportResult::UnsupportedVariant;
     if (text->empty())
         return ImportResult::Damaged;
     if (!holdsHtml(database))
         return importPlainText(*text, book);
-    importMobiText(std::move(*text), database, header, book);
+    const bool isCut = text->size() >= limit;
+    importMobiText(std::move(*text), isCut, database, header, book);
     return ImportResult::Done;
 }
 

@@ -195,11 +195,11 @@ void HuffmanDecoder::unpack(std::string_view packed, std::string& text, int dept
 }
 
 template <class Unpack>
-std::string joinRecords(const PalmDatabase& database, const PalmTextLayout& layout, Unpack unpack)
+std::string joinRecords(const PalmDatabase& database, const PalmTextLayout& layout, size_t limit, Unpack unpack)
 {
     std::string text;
     for (uint32_t i = 1; i <= layout.recordCount && i < database.recordCount(); ++i) {
-        if (text.size() >= kMaxPalmText) {
+        if (text.size() >= limit) {
             ZRLog::writeError("The book's text is too long: it ends before record %u", i);
             break;
         }
@@ -210,20 +210,20 @@ std::string joinRecords(const PalmDatabase& database, const PalmTextLayout& layo
 
 } // namespace
 
-std::optional<std::string> unpackPalmText(const PalmDatabase& database, const PalmTextLayout& layout)
+std::optional<std::string> unpackPalmText(const PalmDatabase& database, const PalmTextLayout& layout, size_t limit)
 {
     switch (layout.compression) {
     case PalmCompression::None:
-        return joinRecords(database, layout, [](std::string_view plain, std::string& text) { text += plain; });
+        return joinRecords(database, layout, limit, [](std::string_view plain, std::string& text) { text += plain; });
     case PalmCompression::PalmDoc:
-        return joinRecords(database, layout, unpackPalmDoc);
+        return joinRecords(database, layout, limit, unpackPalmDoc);
     case PalmCompression::Zlib:
-        return joinRecords(database, layout, unpackZlib);
+        return joinRecords(database, layout, limit, unpackZlib);
     case PalmCompression::Huffman:
         HuffmanDecoder huffman;
         if (!huffman.load(database, layout))
             return std::string();
-        return joinRecords(database, layout,
+        return joinRecords(database, layout, limit,
                            [&](std::string_view packed, std::string& text) { huffman.unpack(packed, text); });
     }
     return std::nullopt;

@@ -5,6 +5,8 @@
 #include <optional>
 #include <string>
 
+#include "core/book_budget.h"
+
 class PalmDatabase;
 
 enum class PalmCompression : uint32_t { None = 1, PalmDoc = 2, Zlib = 10, Huffman = 17480 };
@@ -17,8 +19,12 @@ struct PalmTextLayout {
     uint32_t huffmanRecordCount = 0;
 };
 
-// The text is in memory twice while it becomes HTML, so one that is longer ends there.
-inline constexpr size_t kMaxPalmText = 96 * 1024 * 1024;
+// It is in memory twice while it becomes HTML, so it gets no more than this of the book's budget.
+inline size_t maxPalmText(const BookBudget& budget)
+{
+    return size_t(budget.left() * 3 / 8);
+}
 
-// A damaged record gives what comes before the damage. None when the compression is unknown.
-std::optional<std::string> unpackPalmText(const PalmDatabase& database, const PalmTextLayout& layout);
+// A damaged record gives what comes before the damage, and the text ends with the record that reaches the limit. None
+// when the compression is unknown.
+std::optional<std::string> unpackPalmText(const PalmDatabase& database, const PalmTextLayout& layout, size_t limit);

@@ -13,6 +13,7 @@ using Destination = RtfInterpreter::Destination;
 
 constexpr size_t kMaxNesting = 1000;
 constexpr int kMaxGatheredLength = 4000;
+constexpr size_t kMaxUndecodedBytes = 64 * 1024;
 constexpr int kWesternCodePage = 1252;
 constexpr int kMacintoshCodePage = 10000;
 constexpr size_t kMaxCells = 200; // in a row
@@ -359,6 +360,8 @@ void RtfInterpreter::addBytes(string_view bytes)
         addPictureDigits(bytes);
     else if (_now.destination != Destination::Nowhere)
         _bytes += bytes.substr(skipped);
+    if (_bytes.size() > kMaxUndecodedBytes)
+        decodeBytes(/*moreFollows=*/true);
 }
 
 int RtfInterpreter::codePage() const
@@ -371,7 +374,8 @@ int RtfInterpreter::codePage() const
     return _documentCodePage ? _documentCodePage : _now.language ? langIdToCodePage(_now.language) : kWesternCodePage;
 }
 
-void RtfInterpreter::decodeBytes()
+// When more bytes follow, a character that is cut off waits for them.
+void RtfInterpreter::decodeBytes(bool moreFollows)
 {
     if (_bytes.empty())
         return;
@@ -381,8 +385,9 @@ void RtfInterpreter::decodeBytes()
         _decoder.select(U"cp1252");
     std::u32string text(_bytes.size() + 1, 0);
     const auto* bytes = reinterpret_cast<const uint8_t*>(_bytes.data());
-    text.resize(size_t(_decoder.decode(bytes, int(_bytes.size()), text.data(), int(text.size())).charsWritten));
-    _bytes.clear();
+    const auto decoded = _decoder.decode(bytes, int(_bytes.size()), text.data(), int(text.size()), moreFollows);
+    text.resize(size_t(decoded.charsWritten));
+    _bytes.erase(0, moreFollows ? size_t(decoded.bytesRead) : _bytes.npos);
     addText(text);
 }
 

@@ -10,7 +10,9 @@
 
 class RtfInterpreter {
 public:
-    explicit RtfInterpreter(LVXMLParserCallback& receiver) : _receiver(receiver), _builder(receiver) {}
+    RtfInterpreter(LVXMLParserCallback& receiver, BookBudget budget) : _receiver(receiver), _builder(receiver, budget)
+    {
+    }
 
     void beginGroup();
     bool endGroup(); // false at the end of the outermost one
@@ -69,7 +71,7 @@ private:
     void leave(const Group& inner);
 
     int codePage() const;
-    void decodeBytes();
+    void decodeBytes(bool moreFollows = false);
     void addUnicode(int code);
     void addText(std::u32string_view text);
     void gatherMarker(std::u32string_view text);

@@ -34,7 +34,7 @@ bool LVRtfParser::detectFormat()
 bool LVRtfParser::parseDocument()
 {
     rewind();
-    RtfInterpreter interpreter(*_callback);
+    RtfInterpreter interpreter(*_callback, _budget);
     for (int byte; !_stopRequested && (byte = peekByte()) != kEnd;) {
         if (!endsText(uint8_t(byte))) {
             readText(interpreter);

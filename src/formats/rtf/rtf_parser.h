@@ -4,6 +4,7 @@
 
 #include <string>
 
+#include "core/book_budget.h"
 #include "stream/parser/file_parser_base.h"
 
 class LVXMLParserCallback;
@@ -15,6 +16,8 @@ public:
         : LVFileParserBase(std::move(stream)), _callback(callback)
     {
     }
+
+    void setBudget(BookBudget budget) { _budget = budget; } // of what is held back
 
     bool detectFormat() override;
     bool parseDocument() override; // always true: a document that is cut off ends early
@@ -35,4 +38,5 @@ private:
     void readBinary(RtfInterpreter& interpreter, int length);
 
     LVXMLParserCallback* _callback; // not owned
+    BookBudget _budget{};
 };

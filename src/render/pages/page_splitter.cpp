@@ -5,6 +5,9 @@
 
 namespace {
 
+constexpr size_t kLeastFootLines = 10'000;
+constexpr size_t kMaxFootLinesPerLine = 4;
+
 // An avoided break outweighs a forced one.
 int breakRuleBetween(const LayoutLine& previous, const LayoutLine& line)
 {
@@ -32,7 +35,8 @@ void PageSplitter::DirectionCount::add(const LayoutLine& line)
 }
 
 PageSplitter::PageSplitter(const PageSplitContext& context, PageList& pages)
-    : _context(context), _pages(pages), _pageHeight(context.pageHeight())
+    : _context(context), _pages(pages), _pageHeight(context.pageHeight()),
+      _footLinesLeft(kLeastFootLines + kMaxFootLinesPerLine * context.lines().size())
 {
 }
 
@@ -170,8 +174,10 @@ bool PageSplitter::fits(const LayoutLine& line) const
 // with it. So they do when the page can't end behind them, as a footnote that goes on would make it.
 void PageSplitter::placeFootnote(const LayoutFootnote& footnote, bool mayEndPage)
 {
-    if (footnote.body.empty() || std::ranges::count(_foot, &footnote, &PlacedFootnote::footnote))
+    if (footnote.body.empty() || footnote.body.size() > _footLinesLeft ||
+        std::ranges::count(_foot, &footnote, &PlacedFootnote::footnote))
         return;
+    _footLinesLeft -= footnote.body.size();
 
     const std::deque<LayoutLine>& lines = _context.lines();
     const auto fitsUpTo = [&](const LayoutLine& line, int start) {

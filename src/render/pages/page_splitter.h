@@ -70,4 +70,5 @@ private:
     uint16_t _lastNonLinear = 0;
 
     std::vector<PlacedFootnote> _foot; // of the page that ends next
+    size_t _footLinesLeft;             // a long footnote that is cited again and again would make pages without end
 };

@@ -23,6 +23,7 @@ constexpr uint16_t kNameIsUtf8 = 0x800;
 constexpr uint32_t kDosAttributes = 0x3F;
 constexpr uint32_t kMaxNameLength = 4096;
 constexpr uint32_t kMaxExtraLength = 512;
+constexpr uint64_t kMaxReuse = 2; // members may share bytes, but not blow an archive up without end
 constexpr uint64_t kMaxMeasuredSize = 256 * 1024 * 1024; // of one archive: a false one may unpack to anything
 
 uint32_t signatureAt(LVStream& archive, uint32_t offset)
@@ -180,6 +181,7 @@ int LVZipArc::ReadTableOfContents()
 // A directory that is broken anywhere counts as none: the local headers give more than its sound part.
 int LVZipArc::readDirectory(LVStream& archive, uint32_t offset)
 {
+    uint64_t packedBytes = 0;
     for (;;) {
         const uint32_t signature = signatureAt(archive, offset);
         if (isEndOfDirectory(signature))
@@ -193,6 +195,11 @@ int LVZipArc::readDirectory(LVStream& archive, uint32_t offset)
         }
         if (uint64_t(offset) + header.lengthInFile() >= archive.GetLength()) {
             ZRLog::writeError("invalid offset, stop to read contents.");
+            return 0;
+        }
+        packedBytes += header.packedSize;
+        if (packedBytes > kMaxReuse * archive.GetLength()) {
+            ZRLog::writeError("The members of the ZIP archive lie in each other");
             return 0;
         }
         String32 name;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "core/doc_properties.h"
 #include "dom/build/html_filter.h"
 #include "dom/build/parse_document.h"
 #include "stream/parser/xml_parser.h"
@@ -80,6 +81,28 @@ TEST(DocumentWriter, EndsABookWhereItsBudgetDoes)
             << tree;
         EXPECT_LT(tree.size(), 500u);
     }
+}
+
+TEST(DocumentWriter, ASmallFileHasASmallBudget)
+{
+    for (const int fileSize : {0, 100'000, 5'000'000}) {
+        const auto document = emptyDocument();
+        document->docProps()->putInt(DocProperty::kPackedSize, fileSize);
+        const bool isSmall = ldomDocumentWriter(document.get()).budget().left() < BookBudget::kBytes / 3;
+        EXPECT_EQ(isSmall, fileSize == 100'000) << fileSize;
+    }
+}
+
+TEST(DocumentWriter, SmallObjectsCostMoreThanTheirBytes)
+{
+    const auto document = emptyDocument();
+    ldomDocumentWriter writer(document.get());
+    writer.budget().take(BookBudget::kBytes - 100'000);
+    int stored = 0;
+    while (stored < 1000 && writer.OnBinaryObject(String32::fromInt(stored), reinterpret_cast<const uint8_t*>("x"), 1))
+        ++stored;
+    EXPECT_GT(stored, 50);
+    EXPECT_LT(stored, 100);
 }
 
 TEST(DocumentWriter, APictureWithoutItsEndTagLeavesTheRestOfTheParagraph)

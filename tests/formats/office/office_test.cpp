@@ -1,6 +1,8 @@
 // DOCX, ODT, FB3 and RTF: small documents against the FictionBook that they become.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "bench/support/book_viewer.h"
 #include "dom/document.h"
 #include "formats/fiction_book_builder.h"
@@ -257,6 +259,13 @@ TEST_F(Office, Docx)
     EXPECT_EQ(utf8(viewer.view.bookTitle() + viewer.view.bookAuthors()), "TidesAnn Lee");
 }
 
+TEST_F(Office, OnlyTheStartOfAFieldInstructionIsKept)
+{
+    const std::string field = "<w:r><w:fldChar w:fldCharType='begin'/><w:instrText>HYPERLINK " +
+                              std::string(100'000, 'x') + "</w:instrText><w:fldChar w:fldCharType='separate'/></w:r>";
+    EXPECT_LT(import(docx(paragraph(field + run("link"))), DocFormatDocx).size(), 5000u);
+}
+
 TEST_F(Office, DocxParagraphsWithoutAStyleHaveTheDefaultOne)
 {
     const std::string styles = "<w:style w:type='paragraph' w:default='1' w:styleId='Normal'><w:pPr><w:jc "
@@ -446,6 +455,25 @@ TEST_F(Office, Rtf)
     EXPECT_EQ(utf8(viewer.view.bookTitle()), "Я");
 }
 
+TEST_F(Office, ALongTextInRtfKeepsItsTwoByteCharacters)
+{
+    std::string bytes = "{\\rtf1\\ansicpg932 x";
+    std::string text = "x";
+    for (int i = 0; i < 50'000; ++i) {
+        bytes += "\x82\xA0";
+        text += "あ";
+    }
+    EXPECT_NE(import(bytes + "}", DocFormatRtf).find(text), std::string::npos);
+}
+
+TEST_F(Office, CellsRepeatedLessThanOnceKeepTheirText)
+{
+    const std::string cell = "<table:table-cell table:number-columns-repeated='-2147483648'><text:p>one</text:p>"
+                             "</table:table-cell>";
+    const std::string table = "<table:table><table:table-row>" + cell + "</table:table-row></table:table>";
+    EXPECT_NE(import(odt(table), DocFormatOdt).find("one"), std::string::npos);
+}
+
 TEST_F(Office, ADocumentOfWhichNothingIsLeftSaysSo)
 {
     for (const std::string& bytes : {docx("<w:p>"), odt(""), std::string(R"({\rtf1{\fonttbl lost})")})
@@ -482,5 +510,31 @@ TEST(FictionBookBuilder, ADocumentIsCutOnlyWhereTooMuchIsHeldBack)
         }
         builder.finish();
         EXPECT_EQ(counter.count >= 80 * text.size(), !isNote);
+    }
+}
+
+TEST(FictionBookBuilder, WhatHasNoTextIsHeldBackWithinTheBudgetToo)
+{
+    struct Counter : LVXMLParserCallback {
+        ldomNode* OnTagOpen(const Char32*, const Char32*) override { return ++count, nullptr; }
+        int count = 0;
+    };
+    const String32 longName(std::u32string(10'000, 'x').c_str());
+    const std::function<void(FictionBookBuilder&)> additions[] = {
+        [&](FictionBookBuilder& builder) { builder.addAnchor(longName); },
+        [&](FictionBookBuilder& builder) { builder.addLineBreak(); },
+        [&](FictionBookBuilder& builder) { builder.addText(U"x", MarkBold | MarkItalic), builder.addText(U"y", 0); },
+        [&, i = 0](FictionBookBuilder& builder) mutable { builder.addNoteReference(String32::fromInt(++i)); },
+    };
+    for (const auto& add : additions) {
+        Counter counter;
+        BookBudget budget;
+        budget.take(BookBudget::kBytes - 1'000'000);
+        FictionBookBuilder builder(counter, budget);
+        builder.addText(U"x", 0);
+        for (int i = 0; i < 10'000; ++i)
+            add(builder);
+        builder.finish();
+        EXPECT_LT(counter.count, 8000);
     }
 }

@@ -136,6 +136,18 @@ TEST_F(PageSplitting, AFootnoteOutlastsTheText)
     EXPECT_EQ(split(), "0-100 100-140[0-40] 140-140[40-80] 140-140[80-100]");
 }
 
+TEST_F(PageSplitting, ALongFootnoteIsNotRepeatedWithoutEnd)
+{
+    for (int i = 0; i < 300; ++i) {
+        add(1, {100});
+        context.addLink(U"note");
+    }
+    addFootnote(U"note", 100'000, 1000);
+    split();
+    EXPECT_GT(pages.count(), 1000);
+    EXPECT_LT(pages.count(), 20'000);
+}
+
 TEST_F(PageSplitting, PagesKnowTheirDirectionAndFragment)
 {
     add(2, {20, LINE_RTL});

@@ -161,6 +161,16 @@ TEST(ZipArchive, GoesOnWithoutABrokenDirectory)
     }
 }
 
+TEST(ZipArchive, HasNoMembersThatLieInEachOther)
+{
+    std::string bytes = makeZip({{.name = "a", .content = manyWords()}});
+    const size_t directory = bytes.rfind("PK\1\2");
+    const std::string entry = bytes.substr(directory, bytes.rfind("PK\5\6") - directory);
+    for (char name = 'b'; name <= 'z'; ++name)
+        bytes.insert(directory, std::string(entry).replace(46, 1, 1, name));
+    EXPECT_EQ(namesIn(openZip(bytes)), Names{"a"});
+}
+
 TEST(ZipArchive, RefusesWhatItCannotRead)
 {
     std::string zip64 = makeZip({{.name = "a"}});
