@@ -59,6 +59,10 @@ bool isTableHuge(const ldomElementBuilder* row)
     return rows && int64_t(rows->builtNode()->childCount()) * row->builtNode()->childCount() > kUsualCells;
 }
 
+// A table is measured again for each that it lies in. Four within each other are usual.
+constexpr int kUsualTableDepth = 4 * 3; // of rows and groups of them, too
+constexpr uint64_t kCostOfTableDepth = 256;
+
 bool canHaveStyleSheet(uint16_t nameId)
 {
     return nameId == ElementId::DocFragment || nameId == ElementId::body;
@@ -196,5 +200,9 @@ void ldomElementBuilder::initNodeStyleOnBody()
                   (style.display == Display::TableCell || (_canBeSplit && canHoldBlocks(style.display)));
     if (style.display == Display::TableCell && isTableHuge(_parentBuilder))
         _budget.take(kCellOfHugeTableCost);
+    const bool isInTable = isTablePart(style.display) || style.display == Display::Ruby; // which is laid out as one
+    _tableDepth = (_parentBuilder ? _parentBuilder->_tableDepth : 0) + isInTable;
+    if (isInTable && _tableDepth > kUsualTableDepth)
+        _budget.take(uint64_t(_tableDepth - kUsualTableDepth) * kCostOfTableDepth);
     _textFlags = style.whiteSpace >= WhiteSpace::PreLine ? _textFlags | TF_PRE : _textFlags & ~TF_PRE;
 }

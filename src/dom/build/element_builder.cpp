@@ -11,6 +11,7 @@
 #include "style/css/style_sheet.h"
 #include "style/letter_sizes.h"
 #include "style/style_codes.h"
+#include "style/style_record.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ constexpr int kMaxTocDepth = 64;
 constexpr uint64_t kElementCost = 32;
 constexpr uint64_t kTextCost = 16;
 constexpr uint64_t kTocEntryCost = 512;
-constexpr uint64_t kGeneratedCharCost = 4; // it isn't stored, but laid out
+constexpr uint64_t kGeneratedCharCost = 8; // it isn't stored, but laid out
 
 // A paragraph is laid out in one piece, which takes many times its text. None of a usual book is longer.
 constexpr size_t kMaxParagraph = 1024 * 1024;
@@ -44,7 +45,7 @@ ldomElementBuilder::ldomElementBuilder(ldomDocument* document, BookBudget& budge
     if (!parent)
         return;
     const ElementDefaultProps* defaults = _builtNode->elementDefaults();
-    _budget.take(kElementCost);
+    _budget.take(kElementCost + (parent->isInHugeParagraph() ? kLengthOfInlineElement * kUnsplitCharCost : 0));
     _depth = parent->_depth + 1;
     _lengthBefore = parent->_lengthBefore + parent->_paragraphLength;
     _canBeSplit = parent->_canBeSplit;
@@ -97,12 +98,16 @@ void ldomElementBuilder::addText(std::u32string_view text, bool beforeLast)
     const bool dropsWhiteSpace = _isBlock && !(_textFlags & TF_PRE);
     if (text.empty() || (dropsWhiteSpace && std::ranges::all_of(text, isWhitespace) && _builtNode->childCount() == 0))
         return;
-    const bool isHuge = !_canBeSplit && !_isHidden && _lengthBefore + _paragraphLength > kMaxParagraph;
-    _budget.take(kTextCost + text.size() * (isHuge ? kUnsplitCharCost : 1));
+    _budget.take(kTextCost + text.size() * (isInHugeParagraph() ? kUnsplitCharCost : 1));
     countText(text.size());
     if (_isStyled && !_isHidden)
         _letters.add(_letterSize, text.size());
     _builtNode->appendChildChars(text.data(), int(text.size()), beforeLast);
+}
+
+bool ldomElementBuilder::isInHugeParagraph() const
+{
+    return !_canBeSplit && !_isHidden && _lengthBefore + _paragraphLength > kMaxParagraph;
 }
 
 void ldomElementBuilder::countText(size_t length)
@@ -113,9 +118,10 @@ void ldomElementBuilder::countText(size_t length)
 
 void ldomElementBuilder::countGeneratedText(const ldomNode* pseudoElement)
 {
-    const auto length = size_t(pseudoElement->getContentPropertyText().length());
-    _budget.take(length * kGeneratedCharCost);
-    countText(length);
+    const int length = pseudoElement->getContentPropertyText().length();
+    const int lengthOfItems = pseudoElement->style()->content.length(); // thousands may give no text
+    _budget.take(uint64_t(std::max(length, lengthOfItems)) * kGeneratedCharCost);
+    countText(size_t(length));
 }
 
 void ldomElementBuilder::finish()
@@ -142,7 +148,7 @@ void ldomElementBuilder::finishParagraph()
     if (_parentBuilder && _parentBuilder->_canBeSplit && (_isBlock || isSplit))
         _parentBuilder->_paragraphLength = 0;
     else if (_parentBuilder)
-        _parentBuilder->countText(_paragraphLength);
+        _parentBuilder->countText(_paragraphLength + kLengthOfInlineElement);
 }
 
 // It is styled last, so that its quotation mark closes the level that the content has left open.

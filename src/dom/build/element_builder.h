@@ -55,6 +55,7 @@ private:
     static constexpr int kNoChild = -1;
 
     void applyOldTextRules();
+    bool isInHugeParagraph() const; // that can't be split
     void countText(size_t length);
     void countGeneratedText(const ldomNode* pseudoElement);
     void finishParagraph();
@@ -72,6 +73,7 @@ private:
     int _rank = 0;         // of a section or a body among its namesakes, from 1
     int _sectionCount = 0; // of the children
     int _bodyCount = 0;
+    int _tableDepth = 0;            // parts of tables that it lies in, and itself
     size_t _paragraphLength = 0;    // the text inside it since the last block
     size_t _lengthBefore = 0;       // the text of the same paragraph before the element
     bool _hasLongParagraph = false; // the one that it is in, or one before the last block

@@ -11,6 +11,9 @@
 
 namespace {
 
+// Three for each chunk before the pixels, and one for each kilobyte in it. Layout asks for the header of every picture.
+constexpr size_t kMaxReadsOfHeader = 1 << 16;
+
 class PngReader {
 public:
     explicit PngReader(LVStream& stream);
@@ -43,6 +46,7 @@ private:
     int _passCount = 0;
     size_t _maxInputOfRow = 0;
     size_t _inputLeft = SIZE_MAX; // for the call that reads
+    size_t _readsLeft = SIZE_MAX;
     bool _isIndexed = false; // samples are places in the table: many times faster than the library's way to colours
     std::array<Color32, 256> _colorTable = {};
     PixelArray<Color32> _pixels; // of one row
@@ -62,9 +66,11 @@ bool PngReader::readHeader()
         if (!_info)
             png_error(_png, "cannot create png info struct");
         png_set_read_fn(_png, this, readBytes);
+        _readsLeft = kMaxReadsOfHeader;
         // Texts and colour profiles may unpack to megabytes.
         png_set_keep_unknown_chunks(_png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
         png_read_info(_png, _info);
+        _readsLeft = SIZE_MAX;
         _width = png_get_image_width(_png, _info);
         _height = png_get_image_height(_png, _info);
     });
@@ -160,7 +166,8 @@ void PngReader::logWarning(png_structp, png_const_charp message)
 void PngReader::readBytes(png_structp png, png_bytep bytes, size_t count)
 {
     PngReader& reader = *static_cast<PngReader*>(png_get_io_ptr(png));
-    if (count > reader._inputLeft || reader._stream.ReadFully(bytes, uint32_t(count)) != count)
+    if (count > reader._inputLeft || reader._readsLeft-- == 0 ||
+        reader._stream.ReadFully(bytes, uint32_t(count)) != count)
         reader._errorExit.leave();
     reader._inputLeft -= count;
 }

@@ -49,9 +49,13 @@ Clear clearanceOf(const StyleRecord& style)
 
 void layoutChildren(BlockFlowState& flow, const BlockElement& element, int x, int width)
 {
+    // Each new float is compared with those beside it. A book whose words are floats begins a new row after so many.
+    constexpr size_t kMaxFloats = 2048;
     for (int i = 0; ldomNode* child = element.node->childAt(i); ++i) {
         if (!isElementAmongBlocks(child) || child->renderMethod() == RenderMethod::invisible)
             continue;
+        if (flow.floats().size() > kMaxFloats)
+            flow.clearFloats(Clear::Both);
         if (child->isActiveFloatBox()) {
             layoutFloat(flow, child, x, width);
             continue;

@@ -91,7 +91,18 @@ void dropTilesOutside(Run& rows, int tileHeight, const Rect& clip)
     rows.length = end - rows.start;
 }
 
-void drawTiles(const ImageSourceRef& tile, const StyleRecord& style, LVDrawBuf& buffer, const Rect& box)
+// Empty when the page would take too long with it: the whole of a tile is scaled, though little of it may show.
+ImageSourceRef tileOf(const ImageSourceRef& image, TileSize size, ldomDocument& document)
+{
+    if (size == TileSize{image->imageWidth(), image->imageHeight()})
+        return image;
+    const ImageSourceRef tile =
+        makeStretchImageSource(image, size.width, size.height, ImageStretch::Scale, ImageStretch::Scale);
+    return document.mayDecode(*tile) ? tile : ImageSourceRef();
+}
+
+void drawTiles(const ImageSourceRef& image, TileSize size, ldomDocument& document, const StyleRecord& style,
+               LVDrawBuf& buffer, const Rect& box)
 {
     const DrawBufStateSaver saved(buffer);
     const Rect clip = intersection(box, buffer.clipRect());
@@ -103,13 +114,17 @@ void drawTiles(const ImageSourceRef& tile, const StyleRecord& style, LVDrawBuf& 
     const bool repeatsAcross = repeat != BackgroundRepeat::RepeatY && repeat != BackgroundRepeat::NoRepeat;
     const bool repeatsDown = repeat != BackgroundRepeat::RepeatX && repeat != BackgroundRepeat::NoRepeat;
     const Anchors anchors = anchorsOf(style.backgroundPosition);
-    const int tileHeight = tile->imageHeight();
-    const Run columns = runOf(box.left, box.width(), tile->imageWidth(), repeatsAcross, anchors.horizontal);
-    Run rows = runOf(box.top, box.height(), tileHeight, repeatsDown, anchors.vertical);
-    if (rows.tiled)
-        dropTilesOutside(rows, tileHeight, clip);
+    const Run columns = runOf(box.left, box.width(), size.width, repeatsAcross, anchors.horizontal);
+    Run rows = runOf(box.top, box.height(), size.height, repeatsDown, anchors.vertical);
+    if (!columns.tiled && !rows.tiled) // it may cover a chapter, and is scaled only where it shows
+        return buffer.drawImage(image, columns.start, rows.start, size.width, size.height, true);
 
-    const int topRow = (tileHeight - rows.phase) % tileHeight;
+    const ImageSourceRef tile = tileOf(image, size, document);
+    if (!tile)
+        return;
+    if (rows.tiled)
+        dropTilesOutside(rows, size.height, clip);
+    const int topRow = (size.height - rows.phase) % size.height;
     const ImageSourceRef tiles = makeStretchImageSource(tile, columns.length, rows.length, columns.stretch(),
                                                         rows.stretch(), columns.phase, topRow);
     buffer.drawImage(tiles, columns.start, rows.start, columns.length, rows.length, true);
@@ -126,15 +141,11 @@ void drawNodeBackgroundImage(ldomNode* node, const StyleRecord& style, LVDrawBuf
         return drawRadicalSign(style.backgroundImage, buffer, box, color);
     }
 
-    ImageSourceRef image = node->document()->imageSourceByRef(utf8String8ToString32(style.backgroundImage));
+    const ImageSourceRef image = node->document()->imageSourceByRef(utf8String8ToString32(style.backgroundImage));
     if (!image || image->imageWidth() <= 0 || image->imageHeight() <= 0 || !node->document()->mayDecode(*image))
         return;
 
-    const TileSize natural = {image->imageWidth(), image->imageHeight()};
-    const TileSize size = tileSizeOf(node, style, natural, box);
-    if (size.width <= 0 || size.height <= 0)
-        return;
-    if (size != natural)
-        image = makeStretchImageSource(image, size.width, size.height, ImageStretch::Scale, ImageStretch::Scale);
-    drawTiles(image, style, buffer, box);
+    const TileSize size = tileSizeOf(node, style, {image->imageWidth(), image->imageHeight()}, box);
+    if (size.width > 0 && size.height > 0)
+        drawTiles(image, size, *node->document(), style, buffer, box);
 }

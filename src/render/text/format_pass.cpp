@@ -223,7 +223,7 @@ void FormatPass::moveDownTo(int y)
     y = std::min(y, kMaxTextHeight);
     if (y <= _y)
         return;
-    const int thickness = (y - _y - 1) / kMaxSpacerLines + 1;
+    int thickness = (y - _y - 1) / kMaxSpacerLines + 1;
     advance(0);
     while (_y < y) {
         const int height = heightToFloatBreak(std::min(thickness, y - _y));
@@ -232,6 +232,8 @@ void FormatPass::moveDownTo(int y)
                                     .baseline = height,
                                     .flags = _besideFloat ? LINE_AVOID_BREAK_BEFORE : uint8_t(0)});
         advance(height);
+        if (!_formatter.skipAlignment) // only layout seeks the rows at which a page can end
+            thickness = y - _y;
     }
 }
 

@@ -130,7 +130,7 @@ size_t lengthInLines(const ldomNode* node)
 {
     if (node->isText() || node->nameId() == ElementId::pseudoElem)
         return size_t((node->isText() ? node->textContent() : node->getContentPropertyText()).length());
-    size_t length = 0;
+    size_t length = kLengthOfInlineElement;
     for (int i = 0; const ldomNode* child = node->childAt(i); ++i)
         length += lengthInLines(child);
     return length;

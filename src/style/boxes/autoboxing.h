@@ -3,7 +3,12 @@
 // inlineBox.
 #pragma once
 
+#include <cstddef>
+
 class ldomNode;
+
+// In letters: line breaks and pictures fill a paragraph without any text.
+inline constexpr size_t kLengthOfInlineElement = 4;
 
 // Both want the children to have their methods.
 void chooseMethodOfBlock(ldomNode* element);

@@ -36,6 +36,7 @@ void appendItem(String32& content, Char32 kind, std::u32string_view text = {})
 {
     content.append(kind);
     if (carriesText(kind)) {
+        text = text.substr(0, kMaxGeneratedText); // each element with quotes gets a copy of its own
         content.append(Char32(text.size() + 1));
         content.append(text);
     }
@@ -155,6 +156,7 @@ bool parseContentProperty(const Char8*& cursor, String32& content)
     bool hasQuotes = false;
     const Char8* text = cursor;
     while (skipSpacesAndComments(text) && !std::strchr("};!", *text)) {
+        const int lengthBefore = content.length();
         if (matchKeywordIgnoreCase("none", text) || matchKeywordIgnoreCase("normal", text)) {
             isNone = true;
         } else if (const std::optional<int> quote = matchKeywordOf(kQuoteKeywords, text)) {
@@ -163,6 +165,8 @@ bool parseContentProperty(const Char8*& cursor, String32& content)
         } else {
             parseItem(text, content);
         }
+        if (lengthBefore >= kMaxGeneratedText) // no list of items is that long
+            content.truncate(lengthBefore);
     }
     if (!*text)
         return false;

@@ -4,11 +4,17 @@
 
 #include "style/css/css_scan.h"
 
+namespace {
+
+constexpr int kMaxNames = 256; // a list in an attribute may have millions
+
+} // namespace
+
 int splitFontFamilyList(const Char8* text, String8List& names)
 {
     std::string name;
     const auto finishName = [&] {
-        if (!name.empty())
+        if (!name.empty() && names.count() < kMaxNames)
             names.add(String8(name.data(), int(name.size())));
         name.clear();
     };

@@ -71,13 +71,14 @@ void addNewFonts(const String8& text, const String32& codeBase, ldomDocument& do
 ParsedStyleSheet parseBookSheet(const String32& text, const String32& codeBase, ldomDocument& document, size_t room)
 {
     const String8 utf8 = string32ToUtf8(text);
-    document.styleSheet().noteParsedText(size_t(utf8.length()));
     addNewFonts(utf8, codeBase, document);
     const Char8* cursor = utf8.data();
     ParsedStyleSheet sheet;
     for (String32 address; parseLeadingImport(cursor, address);)
         sheet.imports.push_back(LVJoinRelativePath(codeBase, address));
     sheet.rules = std::make_shared<StyleRuleSet>(cursor, document, false, codeBase, room);
+    constexpr size_t kUsualLengthOfRule = 50; // even the shortest takes as long
+    document.styleSheet().noteParsedText(std::max(size_t(utf8.length()), sheet.rules->size() * kUsualLengthOfRule));
     return sheet;
 }
 

@@ -102,12 +102,47 @@ TEST(StyledBuilding, TheCellsOfOneHugeTableCostMoreThanThoseOfMany)
     }
 }
 
+TEST(StyledBuilding, WhatIsMeasuredManyTimesCostsMore)
+{
+    const auto repeated = [](const std::string& text, int count) {
+        std::string all;
+        for (int i = 0; i < count; ++i)
+            all += text;
+        return all;
+    };
+    const std::string tables = repeated("<table><tr><td>", 60) + repeated("</td></tr></table>", 60);
+    const std::string emptyItems = "i::before { content: " + repeated("attr(title) ", 1000) + "}";
+    const std::tuple<std::string, std::string, std::string, bool> cases[] = {
+        {"tables in each other", repeated(tables, 20), "", true},
+        {"tables", repeated("<table><tr><td/></tr></table>", 1200), "", false},
+        {"items without text", repeated("<i/>", 500), emptyItems, true},
+        {"elements", repeated("<i/>", 500), "", false},
+    };
+    for (const auto& [name, markup, css, ends] : cases) {
+        const StyledDocument book("<hr/>", css);
+        ldomDocumentWriter writer(&book.document());
+        writer.budget().take(BookBudget::kBytes - 1'000'000);
+        LVXMLParser(streamOf("<body>" + markup + "</body>"), &writer, true, false).parseDocument();
+        EXPECT_EQ(writer.hasEnded(), ends) << name;
+    }
+}
+
+TEST(StyledBuilding, ManyLineBreaksWithoutTextAreLaidOutInPieces)
+{
+    std::string lines;
+    for (int i = 0; i < 270'000; ++i)
+        lines += "<br/>";
+    StyledDocument book("<body><p id='a'>" + lines + "</p></body>", "", {.isXml = true});
+    EXPECT_EQ(book.byId("a")->renderMethod(), RenderMethod::block);
+    EXPECT_GE(book.byId("a")->childCount(), 10);
+}
+
 TEST(StyledBuilding, GeneratedTextCountsAsText)
 {
     const StyledDocument book("<hr/>", "i::before, b::after { content: '" + std::string(1000, 'x') + "' }");
     {
         ldomDocumentWriter writer(&book.document());
-        writer.budget().take(BookBudget::kBytes - 24'500);
+        writer.budget().take(BookBudget::kBytes - 48'600);
         LVXMLParser(streamOf("<body><p>a<i/>b<b/>c<i/>d<b/>e<i/>f<b/>g<i/>h</p></body>"), &writer, true, false)
             .parseDocument();
     }

@@ -159,6 +159,18 @@ TEST(PngImage, UnpacksNoMegabytesBehindTheLastRow)
     }
 }
 
+TEST(PngImage, ReadsNoMillionChunksBeforeThePixels)
+{
+    const std::string png = makePng(1, 8, PNG_COLOR_TYPE_GRAY, {bytesOf({0})});
+    constexpr std::string_view kEmptyText("\0\0\0\0tEXt\x96\x42\xC5\x85", 12);
+    for (const int count : {1000, 100'000}) {
+        std::string bytes = png.substr(0, 33); // with the header
+        for (int i = 0; i < count; ++i)
+            bytes += kEmptyText;
+        EXPECT_EQ(sourceOf(bytes + png.substr(33))->decodeTo(nullptr), count == 1000);
+    }
+}
+
 TEST(PngImage, RefusesSizesNoBookNeeds)
 {
     std::string bytes = makePng(1, 8, PNG_COLOR_TYPE_GRAY, {bytesOf({0})});

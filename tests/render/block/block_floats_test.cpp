@@ -94,6 +94,17 @@ TEST(BlockFloats, MoreThanFiveBecomeAFootprint)
               (std::vector<FloatIntrusionEntry>{{0, 0, 50, 30, false, 0}, {180, 0, 20, 50, true, 0}}));
 }
 
+TEST(BlockFloats, ThousandsBeginANewRowNowAndThen)
+{
+    std::string words;
+    for (int i = 0; i < 2049; ++i)
+        words += "<b class='w'></b>";
+    const LaidOut page(words + "<b class='w' id='a'></b><b class='w' id='b'></b><p/>",
+                       ".w{float:left; width:20px; height:10px}");
+    EXPECT_EQ(page.rectOf("a"), (Rect{0, 2050, 20, 2060}));
+    EXPECT_EQ(page.rectOf("b"), (Rect{20, 2050, 40, 2060}));
+}
+
 TEST(BlockFloats, NoPageEndsBesideOne)
 {
     expectPages({

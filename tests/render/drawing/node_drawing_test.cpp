@@ -202,10 +202,19 @@ TEST(NodeBackground, IsRepeatedPlacedAndSized)
         {"background-size: 8000000px auto", "#####\n#####\n#####\n"},
         {"background-image: url(data:image/gif;base64,R0lGODlhAAAAAAAAACwAAAAAAAAAAAACADs=)",
          rows(3, "     ")}, // 0 x 0
-        {"background-size: cover", "###::\n###::\n:::::\n"},
+        {"background-size: cover", "###::\n###::\n###::\n"},
     };
     for (const auto& [css, picture] : cases)
         EXPECT_EQ(backgroundOf(css), picture) << css;
+}
+
+TEST(NodeBackground, ATileOfGigapixelsIsLeftOut)
+{
+    const std::string size = "background-size: 30000px 30000px; width: ";
+    TinyPage repeated("<div></div>", "div { height: 3px; " + kTile + size + "40000px }", 5, 3);
+    EXPECT_EQ(repeated.draw(), rows(3, "     "));
+    TinyPage single("<div></div>", "div { height: 3px; " + kTile + size + "5px }", 5, 3);
+    EXPECT_EQ(single.draw(), rows(3, "#####"));
 }
 
 TEST(NodeBackground, KeepsItsPhaseFarDownATallBox)

@@ -28,6 +28,12 @@ struct Paragraph200 {
         }
         return corners;
     }
+    size_t lineCountInLayout()
+    {
+        text->formatter()->skipAlignment = true;
+        text->format(200, 500);
+        return text->lines().size();
+    }
     Numbers floatCorners() const
     {
         Numbers values;
@@ -91,7 +97,7 @@ TEST(FloatsInText, TextGoesBelowWhereItIsClearedOrTooNarrow)
 {
     Paragraph200 cleared("<span class='l high'>f</span>a<br class='clear'/>b");
     EXPECT_EQ(cleared.lineCorners(), (std::vector<Point>{{100, 0}, {0, 80}}));
-    EXPECT_EQ(cleared.text->lines().size(), 62u); // a page may end at any pixel between
+    EXPECT_EQ(cleared.lineCountInLayout(), 62u); // a page may end at any pixel between
 
     Paragraph200 narrow("a<br/><span class='l' style='width: 150px'>f</span>b<br/>c");
     EXPECT_EQ(narrow.lineCorners(), (std::vector<Point>{{0, 0}, {0, 50}, {0, 70}}));
@@ -137,7 +143,8 @@ TEST(FloatsInText, PagesAreFullAlsoWhenAWholeChapterStandsInAFloatOrABox)
 TEST(FloatsInText, AnAbsurdGapIsNotFilledPixelByPixel)
 {
     Paragraph200 paragraph("a<span class='l' style='height: 5000000px'>f</span><br class='clear'/>b");
-    EXPECT_LT(paragraph.text->lines().size(), 10000u);
+    EXPECT_LT(paragraph.text->lines().size(), 10u); // only layout looks for the ends of pages in it
+    EXPECT_LT(paragraph.lineCountInLayout(), 10000u);
 }
 
 TEST(BoxesInText, AnInlineBlockStandsOnItsLastLine)

@@ -42,6 +42,16 @@ TEST(ContentProperty, GivesTheTextOfItsItems)
         EXPECT_EQ(generatedText(paragraph->firstChildNode(), value), text) << value;
 }
 
+TEST(ContentProperty, KeepsNoMoreThanItShows)
+{
+    const std::string text = "open-quote '" + std::string(1'000'000, 'x') + "' 'y' 'z';";
+    const char* cursor = text.data();
+    String32 content;
+    ASSERT_TRUE(parseContentProperty(cursor, content));
+    EXPECT_LT(content.length(), 10'100);
+    EXPECT_EQ(*cursor, ';');
+}
+
 TEST(ContentProperty, NeedsAnEnd)
 {
     for (const char* text : {"'a'", "'a;", "attr(a;", "'a\\"}) {

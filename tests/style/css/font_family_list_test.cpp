@@ -48,3 +48,13 @@ TEST(FontFamilyList, IsKeptQuoted)
     splitFontFamilyList(text.data(), again);
     EXPECT_TRUE(again.equals(names));
 }
+
+TEST(FontFamilyList, HasAnEnd)
+{
+    std::string text;
+    for (int i = 0; i < 1000; ++i)
+        text += "a,";
+    String8List names;
+    EXPECT_EQ(splitFontFamilyList(text.data(), names), 2000);
+    EXPECT_EQ(names.count(), 256);
+}
