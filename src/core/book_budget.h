@@ -1,6 +1,7 @@
 // What one book may take, in memory and on the card together, and how long its styles may be searched for. A small file
 // can grow without end: where this is used up, the book ends. The whole Bible with four notes on each word, six million
-// nodes, takes two thirds of it. Most books take as much as their file has bytes, and none more than ten times that.
+// nodes, takes two thirds of it. Most books take as much as their file has bytes. Tables of digits pack best: one of
+// 100,000 cells, a Word document of 100 KB, takes 40 MB while it is read.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +17,7 @@ public:
     static constexpr uint32_t kBytes = 256 * 1024 * 1024;
 
     explicit BookBudget(uint64_t fileSize = kBytes) // as it lies on the card
-        : _left(std::min<uint64_t>(kBytes, kBytes / 4 + fileSize * 64))
+        : _left(std::min<uint64_t>(kBytes, kBytes / 4 + fileSize * 128))
     {
     }
 

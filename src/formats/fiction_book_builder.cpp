@@ -1,7 +1,6 @@
 #include "formats/fiction_book_builder.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "core/translation/translator.h"
 #include "stream/encoding/ascii_chars.h"
@@ -11,9 +10,9 @@ namespace {
 
 constexpr size_t kMaxNesting = 32;
 constexpr int kMaxSpan = 99;
-constexpr uint64_t kElementCost = 192; // in the budget: a list of elements moves when it grows
+constexpr uint64_t kElementCost = 192;    // in the budget: a list of elements moves when it grows
+constexpr uint64_t kLoneElementCost = 96; // the first in its list: most of those in tables, which are held the longest
 constexpr uint64_t kNoteCost = 4 * kElementCost;
-constexpr uint64_t kRepeatedCellCost = 192; // besides: the file need not grow for it, so all that it becomes counts
 
 // A line of the reader's page holds about half as much as one of a printed page, so indents shrink with it.
 constexpr int kTwipsPerTenthOfEm = 40;
@@ -45,6 +44,11 @@ const Char32* nameOf(ListStyleType style)
 uint64_t costOf(const String32& text)
 {
     return uint64_t(text.length()) * sizeof(Char32);
+}
+
+uint64_t costOfNext(size_t countBefore)
+{
+    return countBefore == 0 ? kLoneElementCost : kElementCost;
 }
 
 String32 spanText(int count)
@@ -173,6 +177,16 @@ bool FictionBookBuilder::hold(uint64_t bytes)
     return _budget.take(bytes);
 }
 
+// Word parts a text at each correction of its spelling: only what doesn't go on takes memory.
+FictionBookBuilder::Element& FictionBookBuilder::lastOrNew(Element& parent, const Element& like)
+{
+    const size_t count = parent.children.size();
+    Element& part = parent.lastOrNew(like);
+    if (parent.children.size() > count)
+        hold(costOfNext(count));
+    return part;
+}
+
 // -- within a paragraph -----------------------------------------------------------------------------------------------
 
 FictionBookBuilder::FictionBookBuilder(LVXMLParserCallback& receiver, BookBudget budget)
@@ -184,15 +198,15 @@ FictionBookBuilder::Element& FictionBookBuilder::inlineParent(uint16_t marks)
 {
     Element* parent = &top().paragraph;
     if (!top().link.isEmpty())
-        parent = &parent->lastOrNew(Element(U"a").with(U"href", top().link));
+        parent = &lastOrNew(*parent, Element(U"a").with(U"href", top().link));
     for (const auto& [mark, name] : kMarkElements) {
         if (marks & mark)
-            parent = &parent->lastOrNew(Element(name));
+            parent = &lastOrNew(*parent, Element(name));
     }
     if (marks & MarkCapitals)
-        parent = &parent->lastOrNew(Element(U"span").with(U"style", U"text-transform: uppercase"));
+        parent = &lastOrNew(*parent, Element(U"span").with(U"style", U"text-transform: uppercase"));
     else if (marks & MarkSmallCapitals)
-        parent = &parent->lastOrNew(Element(U"span").with(U"style", U"font-variant: small-caps"));
+        parent = &lastOrNew(*parent, Element(U"span").with(U"style", U"font-variant: small-caps"));
     return *parent;
 }
 
@@ -200,11 +214,10 @@ void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks)
 {
     while (!top().hasContent && !text.empty() && isWhitespace(text[0]))
         text.remove_prefix(1);
-    const uint64_t elements = 1 + uint64_t(std::popcount(marks));
-    if (marks & MarkHidden || text.empty() || !hold(elements * kElementCost + text.size() * sizeof(Char32)))
+    if (marks & MarkHidden || text.empty() || !hold(text.size() * sizeof(Char32)))
         return;
     top().hasContent = true;
-    String32& run = inlineParent(marks).lastOrNew(Element()).text;
+    String32& run = lastOrNew(inlineParent(marks), Element()).text;
     if (const int length = run.length() + int(text.size()); length > run.capacity())
         run.reserve(run.isEmpty() ? length : 2 * length);
     run.append(text);
@@ -343,7 +356,7 @@ void FictionBookBuilder::addLabel(const String32& label)
 
 void FictionBookBuilder::addParagraph(Element paragraph, Formatting formatting, const ListItem* item)
 {
-    hold(kElementCost);
+    hold(costOfNext(top().blocks.children.size()));
     const bool isInBody = top().place == Place::Body;
     const bool breaksPage = isInBody && (_breaksBefore || formatting.breaksPageBefore.value_or(false));
     if (isInBody)
@@ -445,7 +458,7 @@ void FictionBookBuilder::skipColumns(int count)
 void FictionBookBuilder::addEmptyCells(int count, const CellSpan& span)
 {
     const bool isInTable = top().place == Place::Table && _refusedFrames == 0;
-    for (; isInTable && count > 0 && _budget.take(kRepeatedCellCost); --count)
+    for (; isInTable && count > 0 && !_budget.isSpent(); --count)
         addCell(top(), Element(U"td"), span);
 }
 
@@ -517,7 +530,9 @@ void FictionBookBuilder::spanColumns(Frame& table)
 void FictionBookBuilder::addCell(Frame& table, Element cell, const CellSpan& span)
 {
     const bool beginsRow = table.column == 0;
-    if (!hold(beginsRow ? 3 * kElementCost : 2 * kElementCost)) // a cell is never empty
+    const uint64_t rowCost = beginsRow ? kElementCost : 0;
+    const uint64_t contentCost = cell.children.empty() ? kLoneElementCost : 0; // an empty cell gets an empty line
+    if (!hold(rowCost + kElementCost + contentCost))
         return;
     std::vector<Element>& rows = table.blocks.children;
     if (beginsRow)

@@ -112,6 +112,7 @@ private:
 
     Frame& top() { return _frames.back(); }
     bool hold(uint64_t bytes); // false when the budget is spent
+    Element& lastOrNew(Element& parent, const Element& like);
     Element& inlineParent(uint16_t marks);
     void begin(Place place);
     void end(Place place);

@@ -538,3 +538,30 @@ TEST(FictionBookBuilder, WhatHasNoTextIsHeldBackWithinTheBudgetToo)
         EXPECT_LT(counter.count, 8000);
     }
 }
+
+TEST(FictionBookBuilder, WordsInPiecesAndCellsOfALetterTakeLittleOfTheBudget)
+{
+    struct Counter : LVXMLParserCallback {
+        void OnTextData(const Char32*, int length, uint32_t) override { count += length; }
+        int count = 0;
+    };
+    constexpr int kCells = 2000;
+    constexpr int kPieces = 20'000;
+    Counter counter;
+    BookBudget budget;
+    budget.take(BookBudget::kBytes - 1'000'000);
+    FictionBookBuilder builder(counter, budget);
+    builder.beginTable();
+    for (int i = 0; i < kCells; ++i) {
+        builder.beginCell();
+        builder.addText(U"x", 0);
+        builder.endCell({});
+    }
+    builder.beginCell();
+    for (int i = 0; i < kPieces; ++i)
+        builder.addText(U"x", MarkBold | MarkItalic);
+    builder.endCell({});
+    builder.endTable();
+    builder.finish();
+    EXPECT_EQ(counter.count, kCells + kPieces);
+}
