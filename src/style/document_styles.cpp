@@ -12,6 +12,7 @@
 #include "style/block_rendering_flags.h"
 #include "style/css/style_sheet.h"
 #include "style/css/style_sheet_import.h"
+#include "style/language/text_language.h"
 #include "style/letter_sizes.h"
 #include "style/style_record.h"
 
@@ -159,6 +160,8 @@ void ldomNode::initNodeStylesRecursive(LVDocViewCallback* callback, int& lastPer
     if (!isElement())
         return;
     const uint16_t id = nameId();
+    if (id == ElementId::DocFragment)
+        TextLanguageManager::resetQuoteNesting(); // a file that leaves a quotation open doesn't change the next one's
     const bool sheetPushed = canHaveStyleSheet(id) && applyNodeStylesheet();
     if (id == ElementId::DocFragment && callback)
         reportFragment(this, *callback, lastPercent);

@@ -93,6 +93,39 @@ TEST(DocumentStylesTest, AFilesLastParagraphsAreKnownOnceTheBookIsBuilt)
     EXPECT_EQ(lineCounts(StyledDocument(book, "", inContainer()), {"a", "b", "c", "d"}), "a11b14c31d11");
 }
 
+// Whether all is styled once, or the files whose last elements it takes are styled once more.
+TEST(DocumentStylesTest, AFileThatLeavesAQuotationOpenDoesNotNestTheNext)
+{
+    for (const std::string css : {"", "q:last-child { widows: 2 }"}) {
+        const std::string file =
+            "<DocFragment><stylesheet href=''>q::before { content: open-quote }" + css + "</stylesheet><body><q id='";
+        StyledDocument book("<body>" + file + "a'>a</q></body></DocFragment>" + file + "b'>b</q></body></DocFragment>" +
+                                "</body>",
+                            "", inContainer());
+        const auto quotes = [&] {
+            return utf8(book.byId("a")->childAt(0)->getContentPropertyText() +
+                        book.byId("b")->childAt(0)->getContentPropertyText());
+        };
+        EXPECT_EQ(quotes(), "“\u2060“\u2060") << css;
+        book.restyle();
+        EXPECT_EQ(quotes(), "“\u2060“\u2060") << css;
+    }
+}
+
+// What was the last while it was built has left its mark in the box around it.
+TEST(DocumentStylesTest, BoxesFollowWhatIsNoLongerTheLast)
+{
+    for (const std::string css :
+         {"html:last-child { display: table-cell }", "p:first-child { float: left } p:last-child { display: none }"}) {
+        const std::string file =
+            "<DocFragment><stylesheet href=''>" + css + "</stylesheet><body><p>a</p><p>b</p>" + "</body></DocFragment>";
+        StyledDocument book("<body>" + file + file + "</body>", "", inContainer());
+        const std::string whileBuilt = boxOutline(book.body());
+        book.restyle();
+        EXPECT_EQ(boxOutline(book.body()), whileBuilt);
+    }
+}
+
 TEST(DocumentStylesTest, TheRunningTextHasTheReadersSizeAndTheRestItsProportion)
 {
     struct Case {

@@ -21,6 +21,7 @@
 #include "style/css/style_sheet_import.h"
 #include "style/language/text_language.h"
 #include "style/render_method.h"
+#include "style/style_record.h"
 
 namespace {
 
@@ -107,8 +108,7 @@ void ldomDocumentWriter::finishStyles()
         std::puts("ZRE: document loaded, but styles re-init needed (cause: peculiar CSS pseudoclasses met)");
         _document->setStylesReinitNeeded(false);
         needsRestyle |= _document->takeUnsettledStyles(); // outside the files that were joined, or there are none
-        if (!needsRestyle)
-            restyleFiles();
+        needsRestyle = needsRestyle || !restyleFiles();
     }
     _document->updateRenderContext();
     _document->logMemoryUsage();
@@ -116,14 +116,22 @@ void ldomDocumentWriter::finishStyles()
         _document->forceRestyle();
 }
 
-// Elements that were styled before what follows them stand only in these.
-void ldomDocumentWriter::restyleFiles()
+// Elements that were styled before what follows them stand only in these. False when a file itself is displayed in
+// another way now: that changes the boxes around it.
+bool ldomDocumentWriter::restyleFiles()
 {
+    const auto placingOf = [](const ldomNode& file) { return std::pair(file.style()->display, file.hasFloatStyle()); };
     for (ldomNode* file : _unsettledFiles) {
-        TextLanguageManager::resetQuoteNesting();
+        const auto oldPlacing = placingOf(*file);
+        file->visitElements([this](ldomNode* element) { // boxes take after what they hold
+            _document->releaseNodeStyleIndex(element->nodeIndex());
+        });
         file->restyleSubtree(nullptr);
+        if (placingOf(*file) != oldPlacing)
+            return false;
         file->chooseRenderingMethodsRecursive();
     }
+    return true;
 }
 
 // -- the stack of open elements ---------------------------------------------------------------------------------------
@@ -189,8 +197,11 @@ void ldomDocumentWriter::closeCurrent()
     assert(_current == &_openElements.back());
     _current->finish();
     _current->builtNode()->makePersistent();
-    if (currentId() == ElementId::DocFragment && _document->takeUnsettledStyles())
-        _unsettledFiles.push_back(_current->builtNode());
+    if (currentId() == ElementId::DocFragment) {
+        TextLanguageManager::resetQuoteNesting();
+        if (_document->takeUnsettledStyles())
+            _unsettledFiles.push_back(_current->builtNode());
+    }
     _current = _current->parentBuilder();
     _openElements.pop_back();
 }

@@ -89,7 +89,7 @@ private:
     void completeStartTag();
     bool pushBookStylesheet();
     void finishStyles();
-    void restyleFiles();
+    bool restyleFiles();
     void endBook();
 
     std::deque<ldomElementBuilder> _openElements; // in the order of their start tags
