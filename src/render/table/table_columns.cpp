@@ -127,8 +127,9 @@ void ColumnSizer::measureCells(WordBreaks breaks)
     _table.forEachCell([=](TableCell& cell) {
         if (!cell.element)
             return;
-        // Broken words need no more room than whole ones. So few cells are measured again: a play can be one table.
-        if (breaks > WordBreaks::besidePictures && cell.colspan == 1 && cell.minWidth <= cell.column->minWidth)
+        // Broken words and narrower pictures need no more room. So few cells are measured again: a play can be one
+        // table.
+        if (breaks != WordBreaks::none && cell.colspan == 1 && cell.minWidth <= cell.column->minWidth)
             return;
         measureIntrinsicWidths(cell.element, cell.maxWidth, cell.minWidth, cell.direction, false, flags, cell.language,
                                breaks);

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <utility>
 
+#include "core/text/text_tools.h"
 #include "stream/encoding/code_page_tables.h"
 
 namespace {
@@ -138,10 +139,8 @@ bool isEncodingNameAmong(const Char32* name, string_view lowerCaseNames)
     const std::u32string_view wanted = name;
     const auto isSame = [](Char32 a, char b) { return (U'A' <= a && a <= U'Z' ? a + 0x20 : a) == Char32(b); };
     while (!lowerCaseNames.empty()) {
-        const string_view candidate = lowerCaseNames.substr(0, lowerCaseNames.find(' '));
-        if (std::ranges::equal(wanted, candidate, isSame))
+        if (std::ranges::equal(wanted, takeSpaceSeparatedWord(lowerCaseNames), isSame))
             return true;
-        lowerCaseNames.remove_prefix(std::min(candidate.size() + 1, lowerCaseNames.size()));
     }
     return false;
 }
