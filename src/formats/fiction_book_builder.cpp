@@ -210,17 +210,30 @@ FictionBookBuilder::Element& FictionBookBuilder::inlineParent(uint16_t marks)
     return *parent;
 }
 
-void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks)
+void FictionBookBuilder::addText(std::u32string_view text, uint16_t marks, SymbolFont font)
+{
+    constexpr std::u32string_view kSeparators = U"\u2028\u2029"; // of lines and of paragraphs
+    if (marks & MarkHidden)
+        return;
+    for (size_t end; (end = text.find_first_of(kSeparators)) != text.npos; text.remove_prefix(end + 1)) {
+        addLine(text.substr(0, end), marks, font);
+        addLineBreak();
+    }
+    addLine(text, marks, font);
+}
+
+void FictionBookBuilder::addLine(std::u32string_view text, uint16_t marks, SymbolFont font)
 {
     while (!top().hasContent && !text.empty() && isWhitespace(text[0]))
         text.remove_prefix(1);
-    if (marks & MarkHidden || text.empty() || !hold(text.size() * sizeof(Char32)))
+    if (text.empty() || !hold(text.size() * sizeof(Char32)))
         return;
     top().hasContent = true;
     String32& run = lastOrNew(inlineParent(marks), Element()).text;
     if (const int length = run.length() + int(text.size()); length > run.capacity())
         run.reserve(run.isEmpty() ? length : 2 * length);
     run.append(text);
+    showSymbols(font, {run.mutableData() + run.length() - text.size(), text.size()});
 }
 
 void FictionBookBuilder::addLineBreak()
@@ -398,13 +411,13 @@ void FictionBookBuilder::addListItem(Element paragraph, const ListItem& item)
 
     if (item.continuesItem && lastListOf(*parent))
         return lastListOf(*parent)->children.back().children.push_back(std::move(paragraph));
-    const bool isBulleted = item.style == ListStyleType::Disc;
+    const bool isBulleted = item.numberFormat == WordBullet;
     Element list(isBulleted ? U"ul" : U"ol");
     const bool hasLabelAsText = !item.continuesItem && !item.hasPlainLabel();
     if (hasLabelAsText)
         list.with(U"type", U"labelled");
     else if (!isBulleted)
-        list.with(U"style", String32(U"list-style-type: ") + nameOf(item.style));
+        list.with(U"style", String32(U"list-style-type: ") + nameOf(item.drawnStyle()));
     Element& openList = parent->lastOrNew(list);
     openList.listLevel = level;
     Element& entry = openList.add(U"li");

@@ -31,7 +31,7 @@ public:
 
     // -- a paragraph, which begins with whatever is added -------------------------------------------------------------
 
-    void addText(std::u32string_view text, uint16_t marks); // of TextMark
+    void addText(std::u32string_view text, uint16_t marks, SymbolFont font = SymbolFont::None); // marks of TextMark
     void addLineBreak();
     void addImage(const String32& name);
     void addFloatingImage(const String32& name); // beside which no text stands
@@ -114,6 +114,7 @@ private:
     bool hold(uint64_t bytes); // false when the budget is spent
     Element& lastOrNew(Element& parent, const Element& like);
     Element& inlineParent(uint16_t marks);
+    void addLine(std::u32string_view text, uint16_t marks, SymbolFont font);
     void begin(Place place);
     void end(Place place);
     void closeTop();

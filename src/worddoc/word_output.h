@@ -39,9 +39,6 @@ void wordOutListBegin(WordDiagram& diagram, WordListKind kind);   // the items b
 void wordOutListItemBegin(WordDiagram& diagram, uint16_t number); // 0: the one after the item before
 void wordOutListEnd(WordDiagram& diagram);
 
-// The character for a place in a typeface of symbols, 0 when it is none of those that are known.
-char32_t wordOutSymbol(std::string_view typeface, uint8_t code);
-
 // One width, in twips, for each cell. A line feed ends a paragraph in a cell.
 void wordOutTableRow(WordDiagram& diagram, std::span<const std::string_view> cells, std::span<const int16_t> widths);
 void wordOutCloseTable(WordDiagram& diagram);

@@ -12,6 +12,7 @@
 #include "core/text/string_convert.h"
 #include "core/translation/translator.h"
 #include "dom/build/head_styles.h"
+#include "dom/build/symbol_text.h"
 #include "dom/document.h"
 #include "dom/object_stream.h"
 #include "render/mathml/math_building.h"
@@ -196,6 +197,7 @@ void ldomDocumentWriter::closeCurrent()
 {
     assert(_current == &_openElements.back());
     _current->finish();
+    showTextInSymbols(*_current->builtNode());
     _current->builtNode()->makePersistent();
     if (currentId() == ElementId::DocFragment) {
         TextLanguageManager::resetQuoteNesting();

@@ -6,7 +6,6 @@
 #include "formats/book_metadata.h"
 #include "formats/book_parts.h"
 #include "formats/office/docx_styles.h"
-#include "formats/office/symbol_fonts.h"
 #include "formats/opc_package.h"
 
 namespace {
@@ -75,7 +74,7 @@ private:
     void readPropertyElement(Name name);
     void readFieldChar();
     void addImage(const String32& name);
-    void addText(Name text);
+    void addText(Name text, SymbolFont font = SymbolFont::None);
     void endParagraph();
     void enter();
     Context leave();
@@ -182,7 +181,8 @@ void TextReader::startInline(Name name)
         _builder.addNoteReference(String32(name.data(), 1) + attribute(U"id"));
     } else if (name == U"sym") {
         const String32 code = attribute(U"char");
-        const Char32 symbol = symbolCharacter(attribute(U"font").view(), parseHexChars32(code.data(), code.length()));
+        const Char32 symbol = symbolCharacter(symbolFontNamed(string32ToUtf8(attribute(U"font")).view()),
+                                              Char32(parseHexChars32(code.data(), code.length())));
         addText({&symbol, 1});
     } else if (name == U"anchor") {
         _now.isFloating = true;
@@ -263,10 +263,10 @@ void TextReader::endParagraph()
 void TextReader::characters(Name text)
 {
     if (_isInText)
-        addText(text);
+        addText(text, _now.run.symbolFont.value_or(_now.paragraph.symbolFont.value_or(SymbolFont::None)));
 }
 
-void TextReader::addText(Name text)
+void TextReader::addText(Name text, SymbolFont font)
 {
     // The result of a field within an instruction belongs to that instruction.
     const auto open =
@@ -274,7 +274,7 @@ void TextReader::addText(Name text)
     if (open != _fields.rend())
         open->instruction.append(text.substr(0, size_t(kMaxInstructionLength - open->instruction.length())));
     else
-        _builder.addText(text, _now.paragraph.overlaidBy(_now.run).marks);
+        _builder.addText(text, _now.paragraph.overlaidBy(_now.run).marks, font);
 }
 
 void TextReader::enter()
@@ -317,7 +317,7 @@ ImportResult importDocxBook(const BookImport& book)
     if (!book.headerOnly) {
         PackagePart text = package.makePart(mainPart);
         const NamedStyles styles = readDocxStyles(text.partForRelation(U"styles").openContent());
-        DocxNumbering numbering(text.partForRelation(U"numbering").openContent());
+        DocxNumbering numbering(text.partForRelation(U"numbering").openContent(), styles);
         for (const PackagePart& part : {text, text.partForRelation(U"footnotes"), text.partForRelation(U"endnotes")})
             TextReader(part, styles, numbering, builder).read();
     }

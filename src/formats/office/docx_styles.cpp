@@ -1,5 +1,7 @@
 #include "formats/office/docx_styles.h"
 
+#include "core/text/string_convert.h"
+
 namespace {
 
 using Name = std::u32string_view;
@@ -11,19 +13,32 @@ constexpr std::pair<Name, TextMark> kSwitches[] = {
     {U"dstrike", MarkStrike}, {U"vanish", MarkHidden}, {U"caps", MarkCapitals}, {U"smallCaps", MarkSmallCapitals},
 };
 
-constexpr std::pair<Name, ListStyleType> kMarkerStyles[] = {
-    {U"bullet", ListStyleType::Disc},
-    {U"none", ListStyleType::None},
-    {U"lowerLetter", ListStyleType::LowerAlpha},
-    {U"upperLetter", ListStyleType::UpperAlpha},
-    {U"lowerRoman", ListStyleType::LowerRoman},
-    {U"upperRoman", ListStyleType::UpperRoman},
+constexpr std::pair<Name, WordNumberFormat> kNumberFormats[] = {
+    {U"bullet", WordBullet},
+    {U"none", WordNoNumber},
+    {U"lowerLetter", WordLowerLetter},
+    {U"upperLetter", WordUpperLetter},
+    {U"lowerRoman", WordLowerRoman},
+    {U"upperRoman", WordUpperRoman},
+    {U"russianLower", WordLowerRussian},
+    {U"russianUpper", WordUpperRussian},
+    {U"decimalZero", WordTwoDigits},
+    {U"ordinal", WordOrdinal},
+    {U"decimalEnclosedCircle", WordCircledDigits},
+    {U"decimalEnclosedCircleChinese", WordCircledDigits},
+    {U"ideographEnclosedCircle", WordCircledDigits},
+    {U"chineseCounting", WordIdeographs},
+    {U"chineseCountingThousand", WordIdeographs},
+    {U"taiwaneseCounting", WordIdeographs},
+    {U"taiwaneseCountingThousand", WordIdeographs},
+    {U"japaneseCounting", WordIdeographs},
+    {U"ideographDigital", WordIdeographs},
 };
 
-ListStyleType markerStyleOf(Name numberFormat)
+WordNumberFormat numberFormatNamed(Name name)
 {
-    const auto* row = std::ranges::find(kMarkerStyles, numberFormat, &std::pair<Name, ListStyleType>::first);
-    return row == std::end(kMarkerStyles) ? ListStyleType::Decimal : row->second;
+    const auto* row = std::ranges::find(kNumberFormats, name, &std::pair<Name, WordNumberFormat>::first);
+    return row == std::end(kNumberFormats) ? WordDigits : row->second;
 }
 
 size_t levelIndex(int level)
@@ -73,13 +88,18 @@ struct StylesReader : DocxPropertyReader {
 
 } // namespace
 
+bool DocxPropertyReader::isOn() const
+{
+    const String32 text = value();
+    return !(text == U"0" || text == U"false" || text == U"off" || text == U"none");
+}
+
 void DocxPropertyReader::readProperty(Name name, Formatting& formatting) const
 {
     const String32 text = value();
-    const bool isOn = !(text == U"0" || text == U"false" || text == U"off" || text == U"none");
     for (const auto& [element, mark] : kSwitches) {
         if (name == element)
-            return formatting.setMark(mark, isOn);
+            return formatting.setMark(mark, isOn());
     }
     if (name == U"vertAlign") {
         formatting.setMark(MarkSubscript, text == U"subscript");
@@ -93,12 +113,23 @@ void DocxPropertyReader::readProperty(Name name, Formatting& formatting) const
     } else if (name == U"outlineLvl") {
         formatting.setOutlineLevel(text.toInt());
     } else if (name == U"pageBreakBefore") {
-        formatting.breaksPageBefore = isOn;
+        formatting.breaksPageBefore = isOn();
+    } else if (name == U"rFonts") {
+        readTypeface(formatting);
     } else if (name == U"numId") {
         formatting.listId = text.toInt();
     } else if (name == U"ilvl") {
         formatting.listLevel = text.toInt();
     }
+}
+
+// One of a theme takes the place of a named one, and holds letters.
+void DocxPropertyReader::readTypeface(Formatting& formatting) const
+{
+    if (hasAttribute(U"asciiTheme"))
+        formatting.symbolFont = SymbolFont::None;
+    else if (hasAttribute(U"ascii"))
+        formatting.symbolFont = symbolFontNamed(string32ToUtf8(attribute(U"ascii")).view());
 }
 
 void DocxPropertyReader::readIndents(Formatting& formatting) const
@@ -123,22 +154,38 @@ NamedStyles readDocxStyles(const LVStreamRef& stream)
     return std::move(reader.styles);
 }
 
+// A paragraph may name a list whose definition only names a style, whose list has the definition that holds.
+DocxNumbering::DocxNumbering(const LVStreamRef& stream, const NamedStyles& styles)
+{
+    readXml(stream);
+    for (const auto& [id, style] : _definingStyles) {
+        const auto list = _lists.find(styles.resolve(style).listId.value_or(0));
+        if (list != _lists.end())
+            _definitions[id].firstItems = _definitions[list->second.definition].firstItems;
+    }
+}
+
 void DocxNumbering::startElement(Name name)
 {
     const int number = std::clamp(value().toInt(), 0, kMaxListNumber);
     if (name == U"abstractNum") {
-        _definition = &_definitions[attribute(U"abstractNumId").toInt()];
+        _definitionId = attribute(U"abstractNumId").toInt();
+        _definition = &_definitions[_definitionId];
     } else if (name == U"num") {
         _list = &_lists[attribute(U"numId").toInt()];
         _definition = nullptr;
     } else if (name == U"lvl" || name == U"lvlOverride") {
         _level = levelIndex(attribute(U"ilvl").toInt());
     } else if (_definition && name == U"numFmt") {
-        _definition->firstItems[_level].style = markerStyleOf(value().view());
+        _definition->firstItems[_level].numberFormat = numberFormatNamed(value().view());
+    } else if (_definition && name == U"isLgl") {
+        _definition->firstItems[_level].isLegal = isOn();
     } else if (_definition && name == U"lvlText") {
         _definition->firstItems[_level].label = value();
     } else if (_definition && name == U"start") {
         _definition->firstItems[_level].number = number;
+    } else if (_definition && name == U"numStyleLink") {
+        _definingStyles[_definitionId] = value();
     } else if (_list && name == U"abstractNumId") {
         _list->definition = value().toInt();
     } else if (_list && name == U"startOverride") {

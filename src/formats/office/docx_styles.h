@@ -9,8 +9,10 @@ class DocxPropertyReader : public ElementReader {
 protected:
     void readProperty(std::u32string_view name, Formatting& formatting) const;
     String32 value() const { return attribute(U"val"); }
+    bool isOn() const; // a switch
 
 private:
+    void readTypeface(Formatting& formatting) const;
     void readIndents(Formatting& formatting) const;
 };
 
@@ -19,7 +21,7 @@ NamedStyles readDocxStyles(const LVStreamRef& stream);
 
 class DocxNumbering : private DocxPropertyReader {
 public:
-    explicit DocxNumbering(const LVStreamRef& stream) { readXml(stream); }
+    DocxNumbering(const LVStreamRef& stream, const NamedStyles& styles);
 
     // Counts the paragraph; nothing for one that is in no list.
     std::optional<ListItem> nextItem(const Formatting& paragraph);
@@ -34,8 +36,10 @@ private:
     void startElement(std::u32string_view name) override;
 
     std::map<int, ListCounter> _definitions;
+    std::map<int, String32> _definingStyles; // of the definitions that leave all to the list of a style
     std::map<int, List> _lists;
-    ListCounter* _definition = nullptr; // those that are being read
+    int _definitionId = 0; // those that are being read
+    ListCounter* _definition = nullptr;
     List* _list = nullptr;
     size_t _level = 0;
 };

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "formats/office/symbol_fonts.h"
+#include "core/text/string_convert.h"
 
 namespace {
 
@@ -42,6 +42,7 @@ Formatting Formatting::overlaidBy(const Formatting& nearer) const
     const auto nearest = [&](auto field) { return nearer.*field ? nearer.*field : this->*field; };
     return {.marks = uint16_t((marks & ~nearer.setMarks) | nearer.marks),
             .setMarks = uint16_t(setMarks | nearer.setMarks),
+            .symbolFont = nearest(&Formatting::symbolFont),
             .alignment = nearest(&Formatting::alignment),
             .headingLevel = nearest(&Formatting::headingLevel),
             .isTitle = nearest(&Formatting::isTitle),
@@ -96,5 +97,5 @@ Char32 symbolOf(const String32& fieldInstruction)
     const auto typeface = std::ranges::find(words, String32(U"\\f"));
     if (!(words[0] == U"SYMBOL") || words.end() - typeface < 2)
         return 0;
-    return symbolCharacter(typeface[1].view(), words[1].toInt());
+    return symbolCharacter(symbolFontNamed(string32ToUtf8(typeface[1]).view()), Char32(words[1].toInt()));
 }

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "core/text/string_classes.h"
+#include "stream/encoding/symbol_fonts.h"
 
 enum TextMark : uint16_t {
     MarkBold = 0x01,
@@ -31,6 +32,7 @@ struct Formatting {
 
     uint16_t marks = 0;
     uint16_t setMarks = 0; // which of them count
+    std::optional<SymbolFont> symbolFont;
     std::optional<TextAlignment> alignment;
     std::optional<int> headingLevel; // from 1; 0 for body text
     std::optional<bool> isTitle;     // of the document

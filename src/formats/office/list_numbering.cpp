@@ -16,33 +16,54 @@ std::u32string_view withoutPunctuation(std::u32string_view label)
     return label.substr(0, label.find_last_not_of(kPunctuation) + 1);
 }
 
-String32 numeralOf(const ListItem& item)
+// Two digits stay such: "Section 1.01" stands below "Article I".
+std::u16string numeralOf(const ListItem& item, bool isLegal)
 {
-    String32 numeral;
-    if (item.style != ListStyleType::Disc && item.style != ListStyleType::None)
-        numeral.append(withoutPunctuation(listNumberText(item.style, item.number).view()));
-    return numeral;
+    const bool becomesDigits = isLegal && item.numberFormat != WordTwoDigits && !isBulletFormat(item.numberFormat);
+    return wordNumberText(becomesDigits ? uint8_t(WordDigits) : item.numberFormat, item.number);
 }
 
 } // namespace
 
 bool ListItem::hasPlainLabel() const
 {
-    return label.isEmpty() || withoutPunctuation(label.view()) == numeralOf(*this).view();
+    const String32 drawn = isBulletFormat(numberFormat) ? String32() : listNumberText(drawnStyle(), number);
+    return label.isEmpty() || withoutPunctuation(label.view()) == withoutPunctuation(drawn.view());
+}
+
+ListStyleType ListItem::drawnStyle() const
+{
+    switch (numberFormat) {
+    case WordBullet:
+        return ListStyleType::Disc;
+    case WordNoNumber:
+        return ListStyleType::None;
+    case WordUpperRoman:
+        return ListStyleType::UpperRoman;
+    case WordLowerRoman:
+        return ListStyleType::LowerRoman;
+    case WordUpperLetter:
+        return ListStyleType::UpperAlpha;
+    case WordLowerLetter:
+        return ListStyleType::LowerAlpha;
+    default:
+        return ListStyleType::Decimal;
+    }
 }
 
 ListItem labelledItem(std::span<const ListItem> levels)
 {
     ListItem item = levels.back();
     item.label.clear();
-    if (item.style == ListStyleType::Disc)
+    if (item.numberFormat == WordBullet)
         return item;
     const std::u32string_view pattern = levels.back().label.view().substr(0, kMaxPatternLength);
     for (size_t i = 0; i < pattern.size(); ++i) {
         if (pattern[i] != '%' || i + 1 == pattern.size() || !isAsciiDigit(pattern[i + 1]))
             item.label += pattern[i];
         else if (const size_t level = pattern[++i] - U'1'; level < levels.size())
-            item.label += numeralOf(levels[level]);
+            for (const char16_t c : numeralOf(levels[level], item.isLegal))
+                item.label += Char32(c);
     }
     return item;
 }
@@ -56,8 +77,8 @@ ListItem itemWithLabel(const String32& label, int level)
     numeral.append(withoutPunctuation(label.view()));
     const bool isLetter = numeral.length() == 1 && numeral[0] >= 'a' && numeral[0] <= 'z';
     if (isLetter)
-        return {level, ListStyleType::LowerAlpha, int(numeral[0] - 'a') + 1, label};
-    return {level, ListStyleType::Decimal, numeral.toInt(), label};
+        return {.level = level, .numberFormat = WordLowerLetter, .number = int(numeral[0] - 'a') + 1, .label = label};
+    return {.level = level, .numberFormat = WordDigits, .number = numeral.toInt(), .label = label};
 }
 
 ListItem ListCounter::next(int level, std::optional<int> restart)

@@ -8,14 +8,17 @@
 
 #include "core/text/string_classes.h"
 #include "style/style_codes.h"
+#include "worddoc/formatting/list_text.h"
 
 struct ListItem {
     static constexpr int kMaxLevel = 8;
 
-    bool hasPlainLabel() const; // no more than its own number and punctuation, which a list draws by itself
+    bool hasPlainLabel() const;       // no more than its own number and punctuation, which a list draws by itself
+    ListStyleType drawnStyle() const; // of the numbers that a list draws
 
     int level = 0;
-    ListStyleType style = ListStyleType::Disc;
+    uint8_t numberFormat = WordBullet;
+    bool isLegal = false; // its label has the levels above in digits
     int number = 1;
     String32 label{};           // "2.1.", "Chapter 3"; empty for a bullet
     bool continuesItem = false; // a further paragraph of the item before it

@@ -127,7 +127,9 @@ bool TextReader::startBlock(Name name, Context& context)
 void TextReader::startInline(Name name, Context& context)
 {
     if (name == U"span") {
-        context.formatting.marks = context.formatting.overlaidBy(textStyle(attribute(U"style-name"))).marks;
+        const Formatting run = context.formatting.overlaidBy(textStyle(attribute(U"style-name")));
+        context.formatting.marks = run.marks;
+        context.formatting.symbolFont = run.symbolFont;
     } else if (name == U"a") {
         _builder.setLink(attribute(U"href"));
     } else if (name == U"s" || name == U"tab") {
@@ -184,8 +186,10 @@ void TextReader::addImage()
 
 void TextReader::characters(Name text)
 {
-    if (!_open.empty() && _open.back().isInParagraph)
-        _builder.addText(text, _open.back().formatting.marks);
+    if (_open.empty() || !_open.back().isInParagraph)
+        return;
+    const Formatting& formatting = _open.back().formatting;
+    _builder.addText(text, formatting.marks, formatting.symbolFont.value_or(SymbolFont::None));
 }
 
 void TextReader::endElement(Name name)

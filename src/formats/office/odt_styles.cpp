@@ -1,5 +1,8 @@
 #include "formats/office/odt_styles.h"
 
+#include "core/text/string_convert.h"
+#include "style/css/font_family_list.h"
+
 namespace {
 
 using Name = std::u32string_view;
@@ -8,14 +11,26 @@ constexpr int kMaxListNumber = 1'000'000;
 constexpr int kNoList = 0;
 constexpr int kLeastBoldWeight = 600;
 
-ListStyleType markerStyleOf(Name numberFormat)
+// A format is named by its first numerals.
+WordNumberFormat numberFormatLike(Name numerals)
 {
-    constexpr std::pair<Name, ListStyleType> kStyles[] = {
-        {U"", ListStyleType::None},        {U"a", ListStyleType::LowerAlpha}, {U"A", ListStyleType::UpperAlpha},
-        {U"i", ListStyleType::LowerRoman}, {U"I", ListStyleType::UpperRoman},
+    constexpr std::pair<Name, WordNumberFormat> kFormats[] = {
+        {U"", WordNoNumber},
+        {U"a", WordLowerLetter},
+        {U"A", WordUpperLetter},
+        {U"i", WordLowerRoman},
+        {U"I", WordUpperRoman},
+        {U"а, б, .., аа, аб, ... (ru)", WordLowerRussian},
+        {U"а, б, .., аа, бб, ... (ru)", WordLowerRussian},
+        {U"А, Б, .., Аа, Аб, ... (ru)", WordUpperRussian},
+        {U"А, Б, .., Аа, Бб, ... (ru)", WordUpperRussian},
+        {U"01, 02, 03, ...", WordTwoDigits},
+        {U"1st", WordOrdinal},
+        {U"①, ②, ③, ...", WordCircledDigits},
+        {U"一, 二, 三, ...", WordIdeographs},
     };
-    const auto* row = std::ranges::find(kStyles, numberFormat, &std::pair<Name, ListStyleType>::first);
-    return row == std::end(kStyles) ? ListStyleType::Decimal : row->second;
+    const auto* row = std::ranges::find(kFormats, numerals, &std::pair<Name, WordNumberFormat>::first);
+    return row == std::end(kFormats) ? WordDigits : row->second;
 }
 
 // "1.25cm", "0.5in"; nothing for shares of the page and for other words.
@@ -72,6 +87,11 @@ void OdtStyleReader::startElement(Name name)
         _style = nullptr;
     } else if (_listStyle && (name == U"list-level-style-number" || name == U"outline-level-style")) {
         readNumberedLevel(*_listStyle);
+    } else if (name == U"font-face") {
+        String8List families;
+        splitFontFamilyList(string32ToUtf8(attribute(U"font-family")).data(), families);
+        if (families.count() > 0)
+            _typefaces[attribute(U"name")] = symbolFontNamed(families[0].view());
     } else if (name.ends_with(U"-style") || name == U"style" || name == U"master-styles") {
         skipElement();
     } else if (_style && name == U"text-properties") {
@@ -104,6 +124,8 @@ void OdtStyleReader::readTextProperties(Formatting& formatting) const
     read(U"font-variant", MarkSmallCapitals, [](const String32& value) { return value == U"small-caps"; });
     read(U"text-transform", MarkCapitals, [](const String32& value) { return value == U"uppercase"; });
     read(U"display", MarkHidden, [](const String32& value) { return value == U"none"; });
+    if (const auto typeface = _typefaces.find(attribute(U"font-name")); typeface != _typefaces.end())
+        formatting.symbolFont = typeface->second;
 }
 
 void OdtStyleReader::readParagraphProperties(Formatting& formatting) const
@@ -130,15 +152,15 @@ void OdtStyleReader::readNumberedLevel(ListStyle& list) const
         return;
     String32 numbers;
     for (int shown = level - std::clamp(attribute(U"display-levels").toInt(), 1, level) + 1; shown <= level; ++shown) {
-        if (shown == level || list[size_t(shown - 1)].style != ListStyleType::None)
+        if (shown == level || list[size_t(shown - 1)].numberFormat != WordNoNumber)
             numbers += String32(numbers.isEmpty() ? U"%" : U".%") + String32::fromInt(shown);
     }
-    const ListStyleType style = markerStyleOf(attribute(U"num-format").view());
-    String32 label = withTrailingBlank(attribute(U"num-prefix")) +
-                     (style == ListStyleType::None ? String32() : numbers) + attribute(U"num-suffix");
+    const WordNumberFormat format = numberFormatLike(attribute(U"num-format").view());
+    String32 label = withTrailingBlank(attribute(U"num-prefix")) + (format == WordNoNumber ? String32() : numbers) +
+                     attribute(U"num-suffix");
     if (hasAttribute(U"num-list-format")) // newer documents say it all in one pattern: "(%1%.%2%)"
         label = patternOf(attribute(U"num-list-format").view());
-    list[size_t(level - 1)] = {.style = style, .number = listNumber(U"start-value", 1), .label = label};
+    list[size_t(level - 1)] = {.numberFormat = format, .number = listNumber(U"start-value", 1), .label = label};
 }
 
 std::optional<ListItem> OdtStyleReader::nextHeadingNumber(const Formatting& heading)

@@ -26,6 +26,7 @@ private:
     NamedStyles _textStyles;
     std::map<String32, ListStyle> _listStyles;
     ListCounter _outline;
-    Formatting* _style = nullptr; // those that are being read
+    std::map<String32, SymbolFont> _typefaces; // by the names that styles give them
+    Formatting* _style = nullptr;              // those that are being read
     ListStyle* _listStyle = nullptr;
 };

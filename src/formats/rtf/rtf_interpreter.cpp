@@ -369,6 +369,8 @@ int RtfInterpreter::codePage() const
     const bool isInfo = _now.destination == Destination::Title || _now.destination == Destination::Author;
     if (isInfo && _documentCodePage) // it is set in no font
         return _documentCodePage;
+    if (symbolFont() != SymbolFont::None)
+        return kSymbolCodePage;
     if (const auto font = _fontCodePages.find(_now.font); font != _fontCodePages.end())
         return font->second;
     return _documentCodePage ? _documentCodePage : _now.language ? langIdToCodePage(_now.language) : kWesternCodePage;
@@ -388,7 +390,7 @@ void RtfInterpreter::decodeBytes(bool moreFollows)
     const auto decoded = _decoder.decode(bytes, int(_bytes.size()), text.data(), int(text.size()), moreFollows);
     text.resize(size_t(decoded.charsWritten));
     _bytes.erase(0, moreFollows ? size_t(decoded.bytesRead) : _bytes.npos);
-    addText(text);
+    addText(text, symbolFont());
 }
 
 void RtfInterpreter::addUnicode(int code)
@@ -400,19 +402,35 @@ void RtfInterpreter::addUnicode(int code)
         return;
     if (isLowSurrogate(character))
         character = joinSurrogates(high, character);
-    addText({&character, 1});
+    addText({&character, 1}, symbolFont());
 }
 
-void RtfInterpreter::addText(std::u32string_view text)
+SymbolFont RtfInterpreter::symbolFont() const
+{
+    const auto font = _symbolFonts.find(_now.font);
+    return font == _symbolFonts.end() ? SymbolFont::None : font->second;
+}
+
+void RtfInterpreter::addText(std::u32string_view text, SymbolFont font)
 {
     if (_now.destination == Destination::Text) {
         enterParagraph();
-        _builder.addText(text, _now.formatting.marks);
+        _builder.addText(text, _now.formatting.marks, font);
     } else if (_now.destination == Destination::Marker) {
         gatherMarker(text);
     } else if (_gathered.length() < kMaxGatheredLength) {
         _gathered.append(text.substr(0, kMaxGatheredLength));
+        if (_now.destination == Destination::Fonts && _gathered.lastChar() == ';')
+            noteFontName();
     }
+}
+
+void RtfInterpreter::noteFontName()
+{
+    _gathered.erase(_gathered.length() - 1, 1);
+    const String8 name = string32ToUtf8(std::exchange(_gathered, {}));
+    if (const SymbolFont font = symbolFontNamed(name.view()); font != SymbolFont::None)
+        _symbolFonts[_now.font] = font;
 }
 
 // Bullets come from fonts of symbols, as their bytes or as private characters from U+F000 on. Such a font may also be

@@ -73,7 +73,9 @@ private:
     int codePage() const;
     void decodeBytes(bool moreFollows = false);
     void addUnicode(int code);
-    void addText(std::u32string_view text);
+    SymbolFont symbolFont() const;
+    void addText(std::u32string_view text, SymbolFont font = SymbolFont::None);
+    void noteFontName();
     void gatherMarker(std::u32string_view text);
     void addPictureDigits(std::string_view digits);
     void addPicture();
@@ -97,6 +99,7 @@ private:
     bool _isOptional = false; // it began with "\*": the next word, unless it is known, names something to pass over
 
     std::map<int, int> _fontCodePages;
+    std::map<int, SymbolFont> _symbolFonts; // no other fonts
     std::map<int, int> _styleHeadingLevels;
     int _titleStyle = -1;
     int _defaultFont = 0;

@@ -9,7 +9,6 @@
 #include "core/text/string_convert.h"
 #include "dom/object_stream.h"
 #include "formats/fiction_book_builder.h"
-#include "formats/office/symbol_fonts.h"
 #include "worddoc/storage/picture_header.h"
 #include "worddoc/word_document.h"
 
@@ -314,17 +313,7 @@ void wordOutListEnd(WordDiagram& diagram)
         book.tags.close(list);
 }
 
-// -- symbols, tables and pictures
-// ----------------------------------------------------------------------------------------------
-
-char32_t wordOutSymbol(std::string_view typeface, uint8_t code)
-{
-    constexpr uint8_t kSpace = ' ';
-    if (typeface != "Wingdings" && typeface != "Wingdings 2" && typeface != "Wingdings 3" && typeface != "Webdings")
-        return 0;
-    return code == kSpace ? kSpace
-                          : symbolCharacter(utf8ToString32N(typeface.data(), int(typeface.size())).view(), code);
-}
+// -- tables and pictures ----------------------------------------------------------------------------------------------
 
 void wordOutTableRow(WordDiagram& diagram, std::span<const std::string_view> cells, std::span<const int16_t> widths)
 {

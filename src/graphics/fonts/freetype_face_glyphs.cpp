@@ -39,9 +39,11 @@ constexpr LookAlike kLookAlikes[] = {
     {0x2018, 0x201B, '\''}, // quotation marks
     {0x201C, 0x201F, '"'},
     {0x2022, 0x2022, '*'}, // bullet
+    {0x2028, 0x2029, ' '}, // separators of lines and paragraphs
     {0x2039, 0x2039, '<'},
     {0x203A, 0x203A, '>'},
     {0x2044, 0x2044, '/'}, // fraction slash
+    {0x205F, 0x205F, ' '}, // the space of formulas
     {0x210E, 0x210E, 'h'}, // Planck's constant: the italic h of formulas
     {kWordJoiner, kWordJoiner, kZeroWidthSpace},
     {0x21AF, 0x21AF, '+'}, // lightnings

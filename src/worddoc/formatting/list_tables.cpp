@@ -202,18 +202,13 @@ uint16_t nextNumber97(WordLists& lists, const WordParagraphInfo& paragraph)
 }
 
 // Of one level of the paragraph's list, as the labels of deeper levels repeat it.
-std::string numberOfLevel(const WordLists& lists, const WordParagraphInfo& paragraph, uint8_t number, bool inDigits)
+std::u16string numberOfLevel(const WordLists& lists, const WordParagraphInfo& paragraph, uint8_t number, bool inDigits)
 {
     const WordListLevel* level = wordFindListLevel(lists, paragraph.listOverride, number);
     const auto counter = lists.counters.find(counterOf(lists, paragraph.listOverride, number));
     const uint16_t value =
         counter != lists.counters.end() ? counter->second : firstNumberOf(lists, paragraph.listOverride, number);
     return wordNumberText(inDigits || !level ? 0 : level->numberFormat, value);
-}
-
-void append(std::u16string& text, std::string_view ascii)
-{
-    text.append(ascii.begin(), ascii.end());
 }
 
 WordListMark nextMark97(WordLists& lists, const WordParagraphInfo& paragraph)
@@ -226,7 +221,7 @@ WordListMark nextMark97(WordLists& lists, const WordParagraphInfo& paragraph)
         if (mark.text.size() >= kMaxLabelLength)
             break;
         if (c < kWordListLevels)
-            append(mark.text, numberOfLevel(lists, paragraph, uint8_t(c), level->isLegal));
+            mark.text += numberOfLevel(lists, paragraph, uint8_t(c), level->isLegal);
         else
             mark.text += c >= 0xE000 ? wordListText(c) : c; // there a font of symbols has its characters
     }
@@ -238,16 +233,14 @@ WordListMark nextMarkBefore97(WordLists& lists, int listOrdinal, const WordParag
     WordListMark mark{WordListKind::Labels, nextNumberBefore97(lists, listOrdinal, paragraph)};
     if (paragraph.listOpening > ' ')
         mark.text += paragraph.listOpening;
-    append(mark.text, wordNumberText(paragraph.numberFormat, mark.number));
+    mark.text += wordNumberText(paragraph.numberFormat, mark.number);
     mark.text += paragraph.listCharacter > ' ' ? char16_t(paragraph.listCharacter) : u'.';
     return mark;
 }
 
 bool isPlainNumber(const WordListMark& mark)
 {
-    std::u16string plain;
-    append(plain, std::to_string(mark.number) + '.');
-    return mark.text == plain;
+    return mark.text == wordNumberText(WordDigits, mark.number) + u'.';
 }
 
 } // namespace
@@ -280,7 +273,7 @@ WordListMark wordNextListNumber(WordLists& lists, int listOrdinal, WordVersion v
 {
     WordListMark mark =
         version == Word97 ? nextMark97(lists, paragraph) : nextMarkBefore97(lists, listOrdinal, paragraph);
-    const bool hasNoMark = version == Word97 && paragraph.numberFormat == kWordOldBulletFormat;
+    const bool hasNoMark = version == Word97 && paragraph.numberFormat == WordNoNumber;
     if (isBulletFormat(paragraph.numberFormat) && !hasNoMark)
         return {WordListKind::Bullets, mark.number, std::u16string(1, wordListText(paragraph.listCharacter))};
     if (isPlainNumber(mark))

@@ -6,7 +6,7 @@
 namespace {
 
 constexpr char16_t kBullet = 0x2022;
-constexpr int kMaxRepeatedLetters = 10; // behind "z" comes "aa", then "bb"
+constexpr int kMaxRepeatedLetters = 10;
 
 struct SymbolBullet {
     uint16_t code; // in the fonts Symbol and Wingdings
@@ -22,9 +22,54 @@ constexpr SymbolBullet kSymbolBullets[] = {
     {0xF0FC, 0x2713},
 };
 
-std::string letterNumeral(int number)
+struct Letters {
+    uint8_t format;
+    bool areRepeated; // behind "z" comes "aa", then "bb"
+    std::u16string_view letters;
+};
+
+constexpr Letters kLetters[] = {
+    {WordUpperLetter, true, u"ABCDEFGHIJKLMNOPQRSTUVWXYZ"},
+    {WordLowerLetter, true, u"abcdefghijklmnopqrstuvwxyz"},
+    {WordCircledDigits, false, u"①②③④⑤⑥⑦⑧⑨⑩⑪⑫⑬⑭⑮⑯⑰⑱⑲⑳"},
+    {WordLowerRussian, true, u"абвгдежзиклмнопрстуфхцчшщыэюя"},
+    {WordUpperRussian, true, u"АБВГДЕЖЗИКЛМНОПРСТУФХЦЧШЩЫЭЮЯ"},
+};
+
+// Formats that differ only in the width of their letters, or in the names of great numbers.
+constexpr std::pair<uint8_t, WordNumberFormat> kVariants[] = {
+    {10, WordIdeographs}, {11, WordIdeographs},    {33, WordIdeographs},    {35, WordIdeographs},
+    {37, WordIdeographs}, {28, WordCircledDigits}, {29, WordCircledDigits},
+};
+
+// Empty when they have no numeral for it.
+std::u16string letterNumeral(const Letters& alphabet, int number)
 {
-    return std::string(size_t((number - 1) / 26 % kMaxRepeatedLetters + 1), char('a' + (number - 1) % 26));
+    const int count = int(alphabet.letters.size());
+    if (number > count && !alphabet.areRepeated)
+        return {};
+    return std::u16string(size_t((number - 1) / count % kMaxRepeatedLetters + 1),
+                          alphabet.letters[size_t((number - 1) % count)]);
+}
+
+// 21 is "two ten one", 105 "one hundred and five", but 10 only "ten".
+std::u16string ideographNumeral(int number)
+{
+    constexpr std::u16string_view kDigits = u"零一二三四五六七八九";
+    constexpr std::pair<int, std::u16string_view> kUnits[] = {{1000, u"千"}, {100, u"百"}, {10, u"十"}, {1, u""}};
+    std::u16string numeral;
+    bool afterGap = false;
+    for (const auto& [value, name] : kUnits) {
+        const int digit = number / value % 10;
+        if (digit != 0 && afterGap)
+            numeral += kDigits[0];
+        if (digit != 0 && !(number < 20 && value == 10))
+            numeral += kDigits[size_t(digit)];
+        if (digit != 0)
+            numeral += name;
+        afterGap = digit == 0 && !numeral.empty();
+    }
+    return numeral;
 }
 
 std::string ordinal(int number)
@@ -35,11 +80,36 @@ std::string ordinal(int number)
     return std::to_string(number) + kEndings[!isTeen && last <= 3 ? last : 0];
 }
 
-std::string inCapitals(std::string text)
+std::u16string widened(std::string_view ascii)
 {
-    for (char& c : text)
-        c = char(c - 'a' + 'A');
-    return text;
+    return {ascii.begin(), ascii.end()};
+}
+
+// Empty for a number that the format can't write.
+std::u16string numeralOf(uint8_t numberFormat, int number)
+{
+    const auto* variant = std::ranges::find(kVariants, numberFormat, &std::pair<uint8_t, WordNumberFormat>::first);
+    if (variant != std::end(kVariants))
+        numberFormat = variant->second;
+    switch (numberFormat) {
+    case WordUpperRoman: {
+        std::string roman = wordRomanNumeral(number);
+        std::ranges::transform(roman, roman.begin(), [](char c) { return char(c - 'a' + 'A'); });
+        return widened(roman);
+    }
+    case WordLowerRoman:
+        return widened(wordRomanNumeral(number));
+    case WordOrdinal:
+        return widened(ordinal(number));
+    case WordTwoDigits:
+        return widened((number < 10 ? "0" : "") + std::to_string(number));
+    case WordIdeographs:
+        return number < 10'000 ? ideographNumeral(number) : std::u16string();
+    default: {
+        const auto* alphabet = std::ranges::find(kLetters, numberFormat, &Letters::format);
+        return alphabet == std::end(kLetters) ? std::u16string() : letterNumeral(*alphabet, number);
+    }
+    }
 }
 
 } // namespace
@@ -66,28 +136,10 @@ std::string wordRomanNumeral(int number)
     return numeral;
 }
 
-std::string wordNumberText(uint8_t numberFormat, int number)
+std::u16string wordNumberText(uint8_t numberFormat, int number)
 {
-    enum : uint8_t { UpperRoman = 1, LowerRoman, UpperLetter, LowerLetter, Ordinal, TwoDigits = 22 };
     if (isBulletFormat(numberFormat))
         return {};
-    if (number > 0) {
-        switch (numberFormat) {
-        case UpperRoman:
-            return inCapitals(wordRomanNumeral(number));
-        case LowerRoman:
-            return wordRomanNumeral(number);
-        case UpperLetter:
-            return inCapitals(letterNumeral(number));
-        case LowerLetter:
-            return letterNumeral(number);
-        case Ordinal:
-            return ordinal(number);
-        case TwoDigits:
-            return (number < 10 ? "0" : "") + std::to_string(number);
-        default:
-            break;
-        }
-    }
-    return std::to_string(number);
+    const std::u16string numeral = number > 0 ? numeralOf(numberFormat, number) : std::u16string();
+    return numeral.empty() ? widened(std::to_string(number)) : numeral;
 }

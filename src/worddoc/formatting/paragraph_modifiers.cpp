@@ -27,7 +27,7 @@ void applyListDefinition(WordVersion version, WordBytes definition, WordParagrap
     if (definition.holds(kStartField, 2))
         paragraph.listStart = definition.u16(kStartField);
 
-    const uint32_t charactersBefore = paragraph.numberFormat == kWordOldBulletFormat ? 0 : definition.u8(1);
+    const uint32_t charactersBefore = paragraph.numberFormat == WordNoNumber ? 0 : definition.u8(1);
     const uint32_t characterSize = version == Word97 ? 2 : 1;
     if (charactersBefore > 0)
         paragraph.listOpening = definition.part(kTextField, characterSize).u16(0);

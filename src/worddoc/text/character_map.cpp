@@ -3,9 +3,9 @@
 #include "core/text/char_case.h"
 #include "core/text/string_convert.h"
 #include "stream/encoding/code_page_tables.h"
+#include "stream/encoding/symbol_fonts.h"
 #include "worddoc/text/character_tables.h"
 #include "worddoc/word_document.h"
-#include "worddoc/word_output.h"
 
 namespace {
 
@@ -90,15 +90,16 @@ char32_t wordTranslateChar(const WordDocument& document, uint16_t character, uin
 // Some fonts that hold the letters of a language call themselves fonts of symbols, too.
 char16_t wordSymbolToUnicode(const WordDocument& document, uint16_t fontNumber, uint16_t code)
 {
-    const size_t index = size_t(code - kWordFirstSymbolCode);
-    if (index >= std::size(kWordSymbolTable))
-        return char16_t(code);
+    if (code < (kSymbolPage | ' ') || code > (kSymbolPage | 0xFF))
+        return code;
     const WordFont* font = fontOf(document, fontNumber);
-    if (!font || !font->hasSymbols || font->typeface == "Symbol")
-        return kWordSymbolTable[index];
-    if (const char32_t symbol = wordOutSymbol(font->typeface, uint8_t(code)))
-        return char16_t(symbol);
-    return uint8_t(code) < 0x80 ? uint8_t(code) : fromTable(kCp1252Table, uint8_t(code));
+    const SymbolFont symbols = font ? symbolFontNamed(font->typeface) : SymbolFont::None;
+    if (symbols > SymbolFont::Symbol)
+        return char16_t(symbolCharacter(symbols, code));
+    if (font && font->hasSymbols && symbols == SymbolFont::None)
+        return uint8_t(code) < 0x80 ? uint8_t(code) : fromTable(kCp1252Table, uint8_t(code));
+    const char32_t symbol = symbolCharacter(SymbolFont::Symbol, code);
+    return symbol != kUnknownSymbol ? char16_t(symbol) : u'?';
 }
 
 char16_t wordToUpper(char16_t character)

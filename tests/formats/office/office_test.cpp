@@ -79,7 +79,9 @@ std::string docx(const std::string& body, const std::string& moreStyles = "")
         "<w:style w:styleId='Sub'><w:basedOn w:val='Titre'/><w:pPr><w:outlineLvl w:val='1'/></w:pPr></w:style>"
         "<w:style w:styleId='Top'><w:name w:val='Title'/></w:style>"
         "<w:style w:styleId='Loud'><w:basedOn w:val='Ring'/><w:rPr><w:b/></w:rPr></w:style>"
-        "<w:style w:styleId='Ring'><w:basedOn w:val='Loud'/><w:rPr><w:i/></w:rPr></w:style>";
+        "<w:style w:styleId='Ring'><w:basedOn w:val='Loud'/><w:rPr><w:i/></w:rPr></w:style>"
+        "<w:style w:styleId='Signs'><w:rPr><w:rFonts w:ascii='Wingdings'/></w:rPr></w:style>"
+        "<w:style w:styleId='List'><w:pPr><w:numPr><w:numId w:val='3'/></w:numPr></w:pPr></w:style>";
     const std::string numbering = "<w:abstractNum w:abstractNumId='0'><w:lvl w:ilvl='0'><w:start w:val='3'/><w:numFmt "
                                   "w:val='lowerRoman'/></w:lvl>"
                                   "<w:lvl w:ilvl='1'><w:numFmt w:val='bullet'/></w:lvl></w:abstractNum>"
@@ -87,7 +89,13 @@ std::string docx(const std::string& body, const std::string& moreStyles = "")
                                   "<w:lvlText w:val='Book %1'/></w:lvl><w:lvl w:ilvl='1'><w:numFmt w:val='decimal'/>"
                                   "<w:lvlText w:val='%1.%2%9'/></w:lvl></w:abstractNum>"
                                   "<w:num w:numId='1'><w:abstractNumId w:val='0'/></w:num>"
-                                  "<w:num w:numId='2'><w:abstractNumId w:val='1'/></w:num>";
+                                  "<w:num w:numId='2'><w:abstractNumId w:val='1'/></w:num>"
+                                  "<w:abstractNum w:abstractNumId='2'><w:numStyleLink w:val='List'/></w:abstractNum>"
+                                  "<w:abstractNum w:abstractNumId='3'><w:styleLink w:val='List'/><w:lvl w:ilvl='0'>"
+                                  "<w:numFmt w:val='russianLower'/><w:lvlText w:val='%1)'/></w:lvl><w:lvl w:ilvl='1'>"
+                                  "<w:numFmt w:val='decimalZero'/><w:isLgl/><w:lvlText w:val='%1.%2'/></w:lvl>"
+                                  "</w:abstractNum><w:num w:numId='3'><w:abstractNumId w:val='3'/></w:num>"
+                                  "<w:num w:numId='4'><w:abstractNumId w:val='2'/></w:num>";
     const std::string notes = "<w:footnote w:id='0'><w:p><w:r><w:t>separator</w:t></w:r></w:p></w:footnote>"
                               "<w:footnote w:id='7'><w:p><w:r><w:t>note</w:t></w:r></w:p></w:footnote>";
     return makeZip({
@@ -125,6 +133,8 @@ std::string odt(const std::string& text, const std::string& manifest = "", const
                                "style:num-format='1' text:display-levels='2' loext:num-list-format='(%3%)'/>"
                                "</text:list-style>";
     const std::string own =
+        "<style:font-face style:name='Signs1' svg:font-family=\"'Wingdings'\"/><style:style style:name='S' "
+        "style:family='text'><style:text-properties style:font-name='Signs1'/></style:style>"
         "<style:style style:name='P' style:family='paragraph' "
         "style:parent-style-name='Base'><style:paragraph-properties fo:text-align='end'/></style:style>"
         "<style:style style:name='Far' style:family='paragraph'><style:paragraph-properties fo:margin-left='1cm' "
@@ -173,6 +183,11 @@ TEST_F(Office, Docx)
          paragraph("<w:r><w:sym w:font='Wingdings' w:char='F0E0'/><w:sym w:font='Symbol' w:char='0061'/><w:sym "
                    "w:font='Own' w:char='F061'/></w:r>"),
          "<p>→α□</>"},
+        {"text typed in a typeface of symbols",
+         paragraph(run("a\uF0B7", "<w:rFonts w:ascii='Symbol'/>") + run("\uF0FCü", "<w:rStyle w:val='Signs'/>") +
+                   run("a", "<w:rStyle w:val='Signs'/><w:rFonts w:asciiTheme='minorHAnsi'/>") + run("\uF0B7")),
+         "<p>α•✓✓a•</>"},
+        {"separators of lines", paragraph(run("a\u2028b")), "<p>a<br></>b</>"},
         {"indents",
          paragraph(run("a"), "<w:ind w:left='1000' w:right='800'/>") +
              paragraph(run("b"), "<w:ind w:left='600' w:hanging='600'/>") +
@@ -193,6 +208,11 @@ TEST_F(Office, Docx)
              numbered("c", "1", ""),
          "<section><title><p>Book I A</></><ol type='labelled'><li><p>I.1 a</></><li><p>I.2 b</></></></>"
          "<section><title><p>Book II </></><ol type='labelled'><li><p>II.1 c</></></></>"},
+        {"a list that a style defines",
+         paragraph(run("A"), "<w:numPr><w:numId w:val='4'/></w:numPr>") +
+             paragraph(run("B"), "<w:numPr><w:numId w:val='4'/></w:numPr>") +
+             paragraph(run("C"), "<w:numPr><w:ilvl w:val='1'/><w:numId w:val='4'/></w:numPr>"),
+         "<ol type='labelled'><li><p>а) A</></><li><p>б) B</><ol type='labelled'><li><p>2.01 C</></></></></>"},
         {"a deeper level first, and the end of a section",
          numbered("a", "1", "") + numbered("A", "0", heading) + numbered("", "0", heading + "<w:sectPr/>") +
              numbered("B", "0", heading),
@@ -294,6 +314,8 @@ TEST_F(Office, Odt)
          "<text:p text:style-name='P'>a<text:s/><text:span "
          "text:style-name='T'>b</text:span><office:annotation><text:p>x</text:p></office:annotation></text:p>",
          "<p style='text-align: right; '><strong>a </><sub>b</></>"},
+        {"text typed in a typeface of symbols", "<text:p>a<text:span text:style-name='S'>\uF0FC</text:span></text:p>",
+         "<p>a✓</>"},
         {"capitals and indents", "<text:p text:style-name='Far'>aB</text:p>",
          "<p style='margin-left: 1.4em; text-indent: -1.4em; '><span style='font-variant: small-caps'>aB</></>"},
         {"lists",
@@ -400,6 +422,8 @@ TEST_F(Office, Rtf)
          "<p>a <strong>b<emphasis>c</></><emphasis>d</>e</>"},
         {"characters", R"(\'e0{\f1 \'82\'a0}\u8212?\uc2\u-10179??\u-8704\'3f\'3f\emdash\{\par)", "<p>аあ—😀—{</>"},
         {"characters of the Macintosh", R"({\f3 \'82\'a0}{\f4 \'df\'e0}\par)", "<p>あяа</>"},
+        {"line separators of the Macintosh", R"(a\uc0\u8232 b\u8233 c)", "<p>a<br></>b<br></>c</>"},
+        {"text typed in a typeface of symbols", R"({\f2 a\'b7\u-3913?}a)", "<p>α••a</>"},
         {"substitutes", R"(\u8212\emdash a\u8212\b b\b0\u97\par ?)", "<p>—a—<strong>b</>a</><p>?</>"},
         {"stars", R"({\b0\*\cs7 a}{\*\cs7 b}{\*\unknown x})", "<p>ab</>"},
         {"a drop cap", R"({\pard\dropcapli2\dropcapt1 O\par}\pard nce\par b)", "<p>Once</><p>b</>"},

@@ -70,7 +70,8 @@ TEST(FreeTypeFace, ShowsMissingCharactersAsOthersThatLookAlike)
         Char32 code;
         Char32 shownAs;
     };
-    const Case cases[] = {{'\t', ' '}, {0x2981, '*'}, {0x1F5F2, '+'}, {0x200B, 0xFEFF}, {kChineseOne, '?'}};
+    const Case cases[] = {{'\t', ' '},    {0x2028, ' '},    {0x2981, '*'},
+                          {0x1F5F2, '+'}, {0x200B, 0xFEFF}, {kChineseOne, '?'}};
     for (const Case& c : cases)
         EXPECT_TRUE(metricsOf(*font, c.code, '?') == metricsOf(*font, c.shownAs)) << std::hex << unsigned(c.code);
 
