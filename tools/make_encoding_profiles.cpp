@@ -1,5 +1,5 @@
 // Writes src/stream/encoding/generated/encoding_profiles.cpp: the statistics by which the encoding of a text is
-// recognised, made from a folder of sample texts in UTF-8, ru.txt, fr.txt ... tools/regenerate gathers them.
+// recognised, made from a folder of sample texts in UTF-8, ru.txt, fr.txt ...
 #include <iconv.h>
 
 #include <algorithm>

@@ -71,9 +71,10 @@ Box keyboardBox(const char* title, const Entry& entry)
     using Rows = std::span<const char* const>;
     for (const char* letters : entry.isNumeric ? Rows(kDigitRows) : Rows(kLetterRows))
         box.rows.push_back(keysOf(letters));
-    box.rows.push_back({entry.isNumeric ? keysOf("0").front() : Button{"Space", ' ', Button::Kind::Letter},
-                        {"⌫", 0, Button::Kind::Erase}});
-    box.rows.push_back({{"Cancel", 0, Button::Kind::Cancel}, {"OK", kConfirm}});
+    box.rows.push_back(
+        {entry.isNumeric ? keysOf("0").front() : Button{GetLangText("@Space"), ' ', Button::Kind::Letter},
+         {"⌫", 0, Button::Kind::Erase}});
+    box.rows.push_back({{GetLangText("@Cancel"), 0, Button::Kind::Cancel}, {GetLangText("@Key_ok"), kConfirm}});
     box.focusOn(kConfirm);
     return box;
 }
@@ -133,7 +134,7 @@ void OpenProgressbar(int, const char* title, const char* text, int percent, void
     box.percent = percent;
     box.closesByTapBeside = false;
     if (cancel) {
-        box.rows = {{{"Cancel", 1}}};
+        box.rows = {{{GetLangText("@Cancel"), 1}}};
         box.onChoice = [cancel](int, const std::string&) { cancel(); };
         box.onCancel = cancel;
     }
@@ -187,8 +188,8 @@ void OpenMenu3x3(const ibitmap* picture, const char* labels[9], void (*done)(int
 void OpenRotateBox(void (*done)(int orientation))
 {
     Box box = titledBox("@Rotate", nullptr);
-    box.rows = {{{"Portrait", ROTATE0}, {"Upside down", ROTATE180}},
-                {{"Landscape, 90°", ROTATE90}, {"Landscape, 270°", ROTATE270}}};
+    box.rows = {{{GetLangText("@Portrait"), ROTATE0}, {GetLangText("@Upside_down"), ROTATE180}},
+                {{GetLangText("@Landscape_90"), ROTATE90}, {GetLangText("@Landscape_270"), ROTATE270}}};
     openMenu("rotate", std::move(box), GetOrientation(), done);
 }
 

@@ -151,6 +151,7 @@ bool SettingsFileState::saveSettingsFile(LVDocView& view, const PropsHandle& pro
     if (isSavedAlready(props, path))
         return true;
 
+    const DirectoryLock lock(path);
     PropsHandle content = props;
     if (path == _settingsPath && _knownProps) {
         PropsHandle stored;
@@ -220,6 +221,7 @@ bool SettingsFileState::saveHistoryFile(LVDocView& view, const String32& path)
 
 bool SettingsFileState::writeHistoryFile(LVDocView& view, const String32& path)
 {
+    const DirectoryLock lock(path);
     if (path == _historyPath && !takeOverHistory(view.history(), path))
         return false;
     view.history().keepLatest(kMaxBooksInHistory);

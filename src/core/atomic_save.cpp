@@ -1,11 +1,14 @@
 // Saving a file so that no interruption, not even a lost battery, leaves half of it: the new content is written beside
-// the old file, brought to the disk and then moved over it in one step.
+// the old file, brought to the disk and then moved over it in one step. And the lock that keeps others from saving it
+// meanwhile.
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <filesystem>
 #include <string>
 #include <string_view>
+#include <thread>
 
 #include <fcntl.h>
 #include <stdlib.h>
@@ -25,6 +28,10 @@ constexpr uint32_t kChunkSize = 4096;
 
 constexpr std::string_view kTemporaryEnding = ".tmp.XXXXXX";
 
+// Far longer than a save takes, and not too long for somebody who closes a book.
+constexpr auto kLongestWait = std::chrono::seconds(3);
+constexpr auto kWaitBetweenTries = std::chrono::milliseconds(5);
+
 // The file under its temporary name; deleted unless it took the place of the target. It is locked for as long: one that
 // isn't was left by a reader that was killed.
 class TemporaryFile {
@@ -36,7 +43,7 @@ public:
                 ::close(_descriptor);
             _path = target + kTemporaryEnding.data();
             _descriptor = mkostemp(_path.mutableData(), O_CLOEXEC);
-        } while (_descriptor >= 0 && flock(_descriptor, LOCK_EX) == 0 && isRemoved());
+        } while (_descriptor >= 0 && isTakenForLeft());
         if (_descriptor < 0)
             _path.clear(); // whatever has that name isn't ours
     }
@@ -86,13 +93,7 @@ public:
         return true;
     }
 
-    bool syncAndClose()
-    {
-        const bool isSynced = fsync(_descriptor) == 0;
-        const bool isClosed = ::close(_descriptor) == 0;
-        _descriptor = -1;
-        return isSynced && isClosed;
-    }
+    bool sync() { return fsync(_descriptor) == 0; }
 
     bool moveTo(const String8& target)
     {
@@ -104,9 +105,11 @@ public:
 
 private:
     // Another reader may have come between its making and its locking.
-    bool isRemoved() const
+    bool isTakenForLeft() const
     {
         struct stat status;
+        if (flock(_descriptor, LOCK_EX | LOCK_NB) != 0)
+            return errno == EWOULDBLOCK;
         return fstat(_descriptor, &status) == 0 && status.st_nlink == 0;
     }
 
@@ -157,7 +160,7 @@ bool replaceFile(TemporaryFile& file, const String32& path, LVStream& stream, bo
 {
     const String8 localPath = string32ToLocalEncoding(path);
     file.takePermissionsOf(localPath);
-    return file.copyFrom(stream) && file.syncAndClose() && (!keepBackup || LVIsMissingFile(path) || saveBackup(path)) &&
+    return file.copyFrom(stream) && file.sync() && (!keepBackup || LVIsMissingFile(path) || saveBackup(path)) &&
            file.moveTo(localPath) && syncDirectory(string32ToLocalEncoding(LVPathDirectoryPart(path, true)));
 }
 
@@ -180,4 +183,20 @@ bool LVSaveFileAtomically(const String32& path, const LVStreamRef& stream, bool 
         return false;
     }
     return true;
+}
+
+DirectoryLock::DirectoryLock(const String32& file)
+    : _descriptor(
+          open(string32ToLocalEncoding(LVPathDirectoryPart(file, true)).data(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
+{
+    using Clock = std::chrono::steady_clock;
+    const Clock::time_point end = Clock::now() + kLongestWait;
+    while (_descriptor >= 0 && flock(_descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK && Clock::now() < end)
+        std::this_thread::sleep_for(kWaitBetweenTries);
+}
+
+DirectoryLock::~DirectoryLock()
+{
+    if (_descriptor >= 0)
+        close(_descriptor);
 }

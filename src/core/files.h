@@ -41,3 +41,17 @@ struct FileStamp {
 // Writes the whole stream to the path so that at every moment the file holds either its old or its new content,
 // whatever interrupts it. `keepBackup` first saves the old content, the same way, as path + ".bak".
 [[nodiscard]] bool LVSaveFileAtomically(const String32& path, const LVCountedRef<LVStream>& stream, bool keepBackup);
+
+// To be held while a file is read, changed and saved, so that no other process that does the same loses the change. It
+// locks the file's directory: that leaves nothing on the disk, works on a full one, and ends with the process. Where
+// there are no locks, or another process hangs with this one, the work goes on without: better that than no save.
+class DirectoryLock {
+public:
+    explicit DirectoryLock(const String32& file);
+    ~DirectoryLock();
+    DirectoryLock(const DirectoryLock&) = delete;
+    DirectoryLock& operator=(const DirectoryLock&) = delete;
+
+private:
+    int _descriptor;
+};

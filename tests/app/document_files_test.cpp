@@ -1,7 +1,11 @@
 // The document window and its files: settings, history and stylesheets.
 #include <filesystem>
 
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include "app/reader_fixture.h"
+#include "core/files.h"
 #include "core/setting_keys.h"
 #include "gui/menu/menu.h"
 #include "support/data_files.h"
@@ -32,6 +36,26 @@ protected:
         return sheet;
     }
 };
+
+// Another reader that has read the file, and now moves PATH.new over it. Returns when it has the lock.
+pid_t replaceUnderLock(const std::string& path)
+{
+    int start[2];
+    EXPECT_EQ(pipe(start), 0);
+    const pid_t child = fork();
+    if (child == 0) {
+        const DirectoryLock lock(text32(path));
+        (void)!write(start[1], "x", 1);
+        usleep(200'000);
+        fs::rename(path + ".new", path);
+        _exit(0);
+    }
+    char signal;
+    EXPECT_EQ(read(start[0], &signal, 1), 1);
+    close(start[0]);
+    close(start[1]);
+    return child;
+}
 
 // -- the place --------------------------------------------------------------------------------------------------------
 
@@ -159,6 +183,35 @@ TEST_F(DocumentFiles, TwoReadersKeepWhatEachOtherSaves)
     EXPECT_EQ(margins.left, 90);
     EXPECT_EQ(margins.right, 80);
     EXPECT_EQ(margins.top, 70);
+}
+
+TEST_F(DocumentFiles, ASaveWaitsForTheOneOfAnotherReader)
+{
+    ASSERT_TRUE(window->saveHistoryAndSettings(false));
+    const std::string other = addBook("other.fb2", sampleBook("Other"));
+    V3DocViewWin second(&wm, text32(dataFile("")));
+    second.readSettingsFile(text32(settingsPath));
+    second.loadHistory(text32(historyPath));
+    ASSERT_TRUE(second.loadDocument(text32(other)));
+    second.refreshPropCopies()->putCharsText(Setting::kMarginRight, "80");
+    second.applySettings();
+    ASSERT_TRUE(second.saveHistory(text32(historyPath + ".new")) && second.saveSettings(text32(settingsPath + ".new")));
+
+    command(ACMD_GO_PAGE, 5);
+    window->refreshPropCopies()->putCharsText(Setting::kMarginLeft, "90");
+    window->applySettings();
+    const pid_t savingHistory = replaceUnderLock(historyPath);
+    EXPECT_TRUE(window->saveHistory());
+    waitpid(savingHistory, nullptr, 0);
+    const pid_t savingSettings = replaceUnderLock(settingsPath);
+    EXPECT_TRUE(window->saveSettings());
+    waitpid(savingSettings, nullptr, 0);
+
+    restartAfterPowerLoss();
+    EXPECT_EQ(view().currentPageIndex(), 4);
+    EXPECT_EQ(view().history().entries().count(), 2);
+    EXPECT_EQ(view().margins().left, 90);
+    EXPECT_EQ(view().margins().right, 80);
 }
 
 TEST_F(DocumentFiles, TheHistoryKeepsTheMostRecentBooks)

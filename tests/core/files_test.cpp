@@ -174,6 +174,29 @@ TEST_F(Files, AKilledSaveLeavesTheOldOrTheNewFile)
     EXPECT_EQ(1, fileCount()); // what was left of the killed ones has gone
 }
 
+TEST_F(Files, TwoProcessesSaveAFileAtOnce)
+{
+    write("count", "0");
+    const auto countUp = [&] {
+        int failures = 0;
+        for (int i = 0; i < 50; ++i) {
+            failures += !save("settings.ini", "new", true);
+            const DirectoryLock lock(path("count"));
+            failures += !save("count", std::to_string(std::stoi(read("count")) + 1));
+        }
+        return failures;
+    };
+    const pid_t child = fork();
+    if (child == 0)
+        _exit(std::min(countUp(), 255));
+    EXPECT_EQ(countUp(), 0);
+    int childStatus = -1;
+    waitpid(child, &childStatus, 0);
+    EXPECT_EQ(childStatus, 0);
+    EXPECT_EQ(read("count"), "100");
+    EXPECT_EQ(fileCount(), 3);
+}
+
 TEST_F(Files, ASaveLeavesTheFilesOfOthersThatAreSaving)
 {
     write("settings.ini.tmp.aaaaaa", "half");

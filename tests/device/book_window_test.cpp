@@ -284,6 +284,12 @@ TEST_F(BookWindow, TheRotateBoxTurnsTheScreenAndIsRemembered)
     EXPECT_NE(device.read(kSettings).find("zrq.quorvel.orientation=3"), std::string::npos);
 }
 
+TEST_F(BookWindow, TheDevicesOwnBoxesSpeakItsLanguage)
+{
+    device.write("/mnt/ext1/system/config/global.cfg", "language=ru\n");
+    EXPECT_TRUE(run(tapIcon(Rotate)).logged("rotate Книжная|Вверх ногами|"));
+}
+
 TEST_F(BookWindow, TheOrientationMenuTurnsTheScreenAloneAndAmongTheSettings)
 {
     const std::string folder = "/mnt/ext1/system/config/zrq/keymaps/";
