@@ -7,7 +7,6 @@
 #include "core/text/string_classes.h"
 #include "render/block/box_edges.h"
 
-class HyphMethod;
 class LVFont;
 class TextLanguageConfig;
 class ldomNode;
@@ -28,9 +27,9 @@ struct ContentWidths {
     }
 };
 
-// How far words are taken apart to find the widest piece: not yet, but pictures become narrow; at their syllables, at
-// their own hyphens too, into a few letters, into each. Numbers stay whole.
-enum class WordBreaks : uint8_t { none, besidePictures, syllables, hyphens, fewLetters, letters };
+// How far words are taken apart to find the widest piece: not yet, but pictures become narrow; into a few letters each.
+// Numbers stay whole.
+enum class WordBreaks : uint8_t { none, besidePictures, fewLetters };
 
 class LineWidths {
 public:
@@ -48,7 +47,6 @@ public:
     ContentWidths widths() const { return _widths; } // of the lines that were ended
 
 private:
-    void markBreaks(std::u32string_view text, const uint16_t* ends, uint8_t* flags, HyphMethod& method) const;
     void addChar(LVFont& font, std::u32string_view text, size_t index, int advance, bool wrapsAfter);
     void addGlyph(int advance);
     void endWord(int overhang = 0);

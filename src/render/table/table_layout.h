@@ -25,6 +25,7 @@ struct TableColumn {
     bool isAuto = true;   // neither pixels nor a percentage were asked for
     bool isFixed = false; // takes no more part in the sharing of room
     int minWidth = 0;     // of its content
+    int wordWidth = 0;    // of its longest word, where minWidth is of parts of words
     int maxWidth = 0;
     int64_t maxWidthSum = 0; // over all cells that touch it
     int cellCount = 0;
