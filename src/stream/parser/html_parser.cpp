@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "core/text/char_case.h"
+#include "stream/encoding/ascii_chars.h"
 
 namespace {
 
 constexpr size_t kMaxDoctypeStart = 32; // "<!doctype html" and nearly nothing before it
+constexpr std::u32string_view kTagNameChars = U"abcdefghijklmnopqrstuvwxyz0123456789";
 constexpr std::u32string_view kEncodingNameChars = U"abcdefghijklmnopqrstuvwxyz0123456789_-";
 
 // The text is in lower case, here and below.
@@ -19,9 +21,24 @@ bool hasHtmlStart(std::u32string_view text)
     return doctype != text.npos && text.find(U"html", doctype) < kMaxDoctypeStart;
 }
 
+// The text behind a "<": not that of "a < b", "a<b" or "<name@host>".
+bool isTag(std::u32string_view text)
+{
+    if (text.starts_with(U"!--"))
+        return true;
+    text.remove_prefix(text.starts_with('/'));
+    text = text.substr(0, text.find('<'));
+    const size_t end = text.find_first_not_of(kTagNameChars);
+    return text.find('>') != text.npos && isAsciiLetter(text[0]) &&
+           (isWhitespace(text[end]) || text[end] == '/' || text[end] == '>');
+}
+
 bool hasHtmlTags(std::u32string_view text)
 {
-    return text.find(U"<!--") != text.npos || text.find(U"ul") != text.npos || text.find(U"<p>") != text.npos;
+    size_t start = text.find('<');
+    while (start != text.npos && !isTag(text.substr(start + 1)))
+        start = text.find('<', start + 1);
+    return start != text.npos;
 }
 
 bool isHtmlFileName(const String32& name)

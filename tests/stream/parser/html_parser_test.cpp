@@ -35,7 +35,9 @@ TEST(HtmlParserTest, RecognisesHtml)
         {"<!DOCTYPE book SYSTEM 'books/about.html'>", U"book", false},
         {"<div><p>Hi</p></div>", U"/books/Page.HTML", true},
         {"<div><p>Hi</p></div>", U"/books/page.txt", false},
-        {"a text of no tags", U"page.html", false},
+        {"<h1>Hi</h1>", U"page.htm", true},
+        {"a text that would have no bullet", U"page.html", false},
+        {"a<b a < b <name@host> <http://host/>", U"page.html", false},
     };
     EventLog log;
     for (const auto& c : cases)
