@@ -113,19 +113,13 @@ std::vector<int> breaksInside(const FormattedText& text, const FormattedLine& li
     return breaksBetween(std::move(content.bands));
 }
 
-// The text of the float is formatted again, which asks the same of the floats in it. A page need not end at a line of
-// the innermost: hundreds in each other would all be formatted for each of them.
 std::vector<int> breaksInsideFloat(ldomNode* floatBox, int pageHeight)
 {
-    constexpr int kMaxFloatDepth = 2;
-    static int depth = 0;
     const ldomRenderBoxAccess box(floatBox);
-    if (box.getHeight() <= pageHeight || depth == kMaxFloatDepth)
+    if (box.getHeight() <= pageHeight)
         return {};
-    ++depth;
     LineBands content(pageHeight);
     content.addBox(floatBox, -box.getY());
-    --depth;
     return breaksBetween(std::move(content.bands));
 }
 

@@ -17,6 +17,13 @@ int orphanAndWidowFlags(const StyleRecord& style, size_t index, size_t lineCount
 // Those, and what the line's floats and boxes ask for.
 int formattedLineFlags(const StyleRecord& style, const FormattedText& text, size_t index);
 
+// Where a page ends within a line that is no higher, as beside a break in the next cell of a table, the line stands
+// whole on one of the two pages, and reaches into the margin: on the first, unless it only just begins there.
+constexpr bool fitsIntoMargin(int lineHeight, int pageHeight)
+{
+    return lineHeight <= pageHeight / 8;
+}
+
 // Rows of pixels through which no page may end.
 struct SolidBand {
     int top;

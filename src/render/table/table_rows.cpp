@@ -56,20 +56,25 @@ int contentShift(const TableLayout& table, const TableCell& cell, int free)
     }
 }
 
-// The heights within a row at which a page may end without cutting through a line of any cell.
+// The heights within a row at which a page may end: where a line of one cell begins, and no more than the lower half
+// of a line reaches below in the others.
 std::vector<int> breaksInside(const TableLayout& table, const TableRow& row)
 {
     std::vector<SolidBand> bands;
     size_t index = 0;
     for (const TableCell& cell : row.cells) {
         const int shift = contentShift(table, cell, heightOfRows(table, cell) - cell.height);
+        int foot = 0; // of the line before
         for (; index < cell.linesEnd; ++index) {
             const LayoutLine& line = row.context->lines()[index];
+            if (line.height <= 0)
+                continue;
             // A line that stays with its neighbour reaches into it.
-            const int above = breakBeforeOf(line.flags) == LINE_BREAK_AVOID ? 1 : 0;
-            const int below = breakAfterOf(line.flags) == LINE_BREAK_AVOID ? 1 : 0;
-            if (line.height > 0)
-                bands.push_back({line.y + shift - above, line.end() + shift + below});
+            const int above = breakBeforeOf(line.flags) == LINE_BREAK_AVOID ? foot + 1 : 0;
+            foot = fitsIntoMargin(line.height, row.context->pageHeight()) ? line.height / 2 : 0;
+            if (breakAfterOf(line.flags) == LINE_BREAK_AVOID)
+                foot = -1;
+            bands.push_back({line.y + shift - above, line.end() + shift - foot});
         }
     }
     return breaksBetween(std::move(bands));

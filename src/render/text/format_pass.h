@@ -135,6 +135,7 @@ private:
     int roomForIndent(int lineStart) const;
     LineFit fitLine(const LineRange& line);
     void beginBesideFloats(const LineRange& line, LineFit& fit);
+    int endOfFirstPiece(int position) const;
     void meetFloat(const LineRange& line, int position, LineFit& fit);
     void chooseBreak(LineRange& line, const LineFit& fit) const;
     void hyphenate(LineRange& line, const LineFit& fit) const;

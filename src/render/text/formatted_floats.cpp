@@ -29,7 +29,8 @@ bool contentStartsAbove(ldomNode* floatBox)
     return content && content->isElement() && ldomRenderBoxAccess(content).getY() < 0;
 }
 
-// Gives the float its size, and on the first format the footnotes that it cites.
+// Gives the float its size. The first format, which layout reports to the pages, also learns which footnotes it cites
+// and where a page may end in it.
 void measureFloat(FormattedFloat& measured, const TextFormatter& formatter)
 {
     ldomNode* node = measured.source->node;
@@ -37,12 +38,11 @@ void measureFloat(FormattedFloat& measured, const TextFormatter& formatter)
         PageSplitContext context(nullptr, formatter.pageHeight, 0, false);
         layoutBlockElement(context, node, {.width = formatter.width, .direction = formatter.surroundings.direction});
         measured.footnoteIds = context.linkIds();
+        measured.breaks = breaksInsideFloat(node, formatter.pageHeight);
     }
     ldomRenderBoxAccess box(node);
     measured.width = std::clamp(box.getWidth(), 0, kMaxLineWidth);
     measured.height = box.getHeight();
-    if (formatter.skipAlignment)
-        measured.breaks = breaksInsideFloat(node, formatter.pageHeight);
     measured.inwardMargin = floatInnerShift(node, measured.width, measured.right);
 }
 

@@ -6,6 +6,7 @@
 #include "dom/tree/render_box.h"
 #include "graphics/draw_buf.h"
 #include "graphics/fonts/font.h"
+#include "render/block/formatted_line_rules.h"
 #include "render/drawing/node_drawing.h"
 #include "render/drawing/picture_drawing.h"
 #include "render/mathml/bracket_pieces.h"
@@ -78,6 +79,8 @@ public:
 
 private:
     bool isBoxText() const;
+    bool isWhole(const FormattedLine& line) const;
+    bool isOnPage(const FormattedLine& line) const;
     bool isHidden(const FormattedWord& word) const;
     bool holdsBlock(const FormattedLine& line) const;
     Rect inBuffer(const Rect& rect) const
@@ -116,13 +119,31 @@ void TextPainter::drawLines()
         const int top = _origin.y + line.y;
         if (top >= _clip.bottom)
             break;
-        if (top >= _clip.top && !pageClip && _buffer.skipsClippedGlyphs()) {
-            pageClip.emplace(_buffer);
-            _buffer.openClipToTop(); // for raised initials and accents
+        if (!isOnPage(line))
+            continue;
+        if (const bool whole = isWhole(line); whole || (top >= _clip.top && _buffer.skipsClippedGlyphs())) {
+            if (!pageClip)
+                pageClip.emplace(_buffer);
+            // Also for raised initials and accents.
+            _buffer.setClipRectangle({_clip.left, 0, _clip.right, whole ? _buffer.bufferHeight() : _clip.bottom});
         }
-        if (top + line.height > _clip.top)
-            drawLine(line);
+        drawLine(line);
     }
+}
+
+bool TextPainter::isWhole(const FormattedLine& line) const
+{
+    return _buffer.skipsClippedGlyphs() && fitsIntoMargin(line.height, _text.formatter()->pageHeight);
+}
+
+// Of lines that begin above the page's end. The lower margin has more room than the upper one, below the header.
+bool TextPainter::isOnPage(const FormattedLine& line) const
+{
+    const int top = _origin.y + line.y;
+    if (!isWhole(line))
+        return top + line.height > _clip.top;
+    const int head = top + line.height / 4;
+    return head >= _clip.top && head < _clip.bottom;
 }
 
 // Such text fills the box of its element, wherever its line is.
@@ -261,10 +282,11 @@ void TextPainter::drawInlineBox(const FormattedLine& line, ldomNode* node)
     const DrawBufStateSaver clip(_buffer);
     if (!node->isInlineBoxAroundBlock()) {
         const int top = _origin.y + line.y;
+        const bool whole = isWhole(line);
         Rect reach = _buffer.fullRect();
-        if (top < _clip.top)
+        if (!whole && top < _clip.top)
             reach.top = _clip.top;
-        if (top + line.height > _clip.bottom)
+        if (!whole && top + line.height > _clip.bottom)
             reach.bottom = _clip.bottom;
         _buffer.setClipRectangle(reach);
     }

@@ -150,14 +150,17 @@ bool isFallbackBreak(const Paragraph& paragraph, int position)
     return followsWord && (position + 1 == paragraph.length || !isClosingAt(paragraph, position + 1));
 }
 
-// Where no rule allows a break, as in the code of programs, one at a space is better than one within a word.
+// Where no rule allows a break, as in the code of programs, one at a space is better than one within a word. Tells the
+// end of the last space in the line; 0 without one, or when all of them stand before its text.
 int lastResort(const Paragraph& paragraph, int start, int end)
 {
+    while (start < end && isSpaceAt(paragraph, start))
+        ++start;
     for (int position = end; position > start; --position) {
-        if (paragraph.flags[position - 1] & LCHAR_WRAP_AFTER)
+        if (isSpaceAt(paragraph, position - 1))
             return position;
     }
-    return end;
+    return 0;
 }
 
 // -- hyphenation ------------------------------------------------------------------------------------------------------
@@ -201,6 +204,13 @@ int lastHyphenationPoint(const Paragraph& paragraph, const WordSpan& word, TextL
             return word.start + i + 1;
     }
     return 0;
+}
+
+// In the code of a program a hyphen would belong to the word.
+bool isCode(const TextSource& source)
+{
+    return (source.flags & LSRC_PREFORMATTED) ||
+           (source.font && source.font->fontFamily() == GenericFontFamily::Monospace);
 }
 
 // -- addresses --------------------------------------------------------------------------------------------------------
@@ -349,9 +359,22 @@ void FormatPass::beginBesideFloats(const LineRange& line, LineFit& fit)
     }
 
     if (!_formatter.floats.empty() && fit.firstSeen < _paragraph.length) {
-        const int needed = line.indent + _paragraph.widthOf(line.start, fit.firstSeen + 1);
+        const int needed = line.indent + _paragraph.widthOf(line.start, endOfFirstPiece(fit.firstSeen));
         moveDownToRoom(needed <= _formatter.width ? std::max(needed, narrowest) : narrowest);
     }
+}
+
+// What the line can't begin without: one character, or a whole word where words aren't hyphenated. Beside a float of
+// the text itself, such as a drop capital, that would tear the text off.
+int FormatPass::endOfFirstPiece(int position) const
+{
+    int end = position + 1;
+    if ((_paragraph.sourceAt(position).flags & LSRC_HYPHENATE) || _formatter.floats.back().source)
+        return end;
+    const int wordEnd = runAround(_paragraph, position).end;
+    while (end < wordEnd && !isRegularBreak(_paragraph, end - 1) && !isFallbackBreak(_paragraph, end - 1))
+        ++end;
+    return end;
 }
 
 // A break may move back over a float, so that the next line meets it again.
@@ -382,14 +405,19 @@ void FormatPass::chooseBreak(LineRange& line, const LineFit& fit) const
     line.end = fallbackEnd && unusedPercent > kFallbackBreakThreshold ? fallbackEnd : regularEnd;
     if (unusedPercent > _formatter.settings.unusedSpaceThreshold)
         hyphenate(line, fit);
-    if (line.end == fit.firstSeen)
-        line.end = lastResort(_paragraph, fit.firstSeen, fit.end);
+    if (line.end == fit.firstSeen) {
+        const int spaceEnd = lastResort(_paragraph, fit.firstSeen, fit.end);
+        line.end = spaceEnd ? spaceEnd : fit.end;
+    }
 }
 
-// Tries the words between the line's end and the last character that fits, from the right.
+// Tries the words between the line's end and the last character that fits, from the right. A word that is too long for
+// any line is hyphenated whatever its style says.
 void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
 {
-    const int earliestEnd = std::max(line.end + 1, line.start + 3);
+    const bool mustBreakWord = line.end == fit.firstSeen && !isCode(_paragraph.sourceAt(line.end)) &&
+                               !lastResort(_paragraph, line.end, fit.end);
+    const int earliestEnd = std::max(line.end + 1, line.start + (mustBreakWord ? 2 : 3));
     WordSpan plainRun; // no address: a long one holds hundreds of words to try
     for (int position = fit.end - 1; position > line.start && position >= line.end;) {
         const TextSource& source = _paragraph.sourceAt(position);
@@ -397,7 +425,7 @@ void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
             --position;
             continue;
         }
-        if (source.flags & LSRC_NOWRAP) {
+        if ((source.flags & LSRC_NOWRAP) && !mustBreakWord) {
             position -= kMinHyphenatedLength;
             continue;
         }
@@ -416,7 +444,7 @@ void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
             continue;
         }
         plainRun = run;
-        if (!(source.flags & LSRC_HYPHENATE)) {
+        if (!(source.flags & LSRC_HYPHENATE) && !mustBreakWord) {
             position -= kMinHyphenatedLength;
             continue;
         }

@@ -105,6 +105,13 @@ TEST(BlockFloats, ThousandsBeginANewRowNowAndThen)
     EXPECT_EQ(page.rectOf("b"), (Rect{20, 2050, 40, 2060}));
 }
 
+TEST(BlockFloats, AWordThatIsNotHyphenatedGoesBelowWhenItDoesNotFitBesideOne)
+{
+    const std::string css = std::string(kFloats) + "#p{hyphens:none}";
+    EXPECT_EQ(LaidOut("<div class='l'></div><p id='p'>acknowledgement a</p>", css).linesOf("p"), "0+0 0+0 0+170");
+    EXPECT_EQ(LaidOut("<p id='p'><span class='l'></span>acknowledgement</p>", css).linesOf("p"), "80+120 80+30");
+}
+
 TEST(BlockFloats, NoPageEndsBesideOne)
 {
     expectPages({

@@ -27,8 +27,8 @@ std::string rows(int count, const std::string& row)
 // A page of a book whose characters are 4 pixels wide and 6 high, on lines of 8.
 class TinyPage {
 public:
-    TinyPage(const std::string& markup, const std::string& css, int width, int height)
-        : book(markup, css, {.width = width, .pageHeight = kPageHeight, .fontSize = 8}), buffer(width, height, 32)
+    TinyPage(const std::string& markup, const std::string& css, int width, int height, int pageHeight = kPageHeight)
+        : book(markup, css, {.width = width, .pageHeight = pageHeight, .fontSize = 8}), buffer(width, height, 32)
     {
         book.layOut();
         buffer.clearTo(0xFFFFFF);
@@ -96,6 +96,7 @@ TEST(NodeDrawing, FindsAmongManyBlocksAllThatReachIntoTheBand)
     for (const char* odd : oddOnes) {
         const std::string whole = TinyPage(many(odd), "", kWidth, 320).draw();
         TinyPage page(many(odd), "", kWidth, kBand);
+        page.buffer.setSkipClippedGlyphs(false); // these bands are no pages
         for (size_t start = 0; start < 300; ++start) {
             page.buffer.clearTo(0xFFFFFF);
             ASSERT_EQ(page.draw(int(start)), whole.substr(start * (kWidth + 1), kBand * (kWidth + 1))) << odd << start;
@@ -108,9 +109,24 @@ TEST(NodeDrawing, FindsAmongManyBlocksAllThatReachIntoTheBand)
 
 TEST(NodeDrawing, ShowsOfABoxHigherThanThePageOnlyThatPage)
 {
-    TinyPage page("<p><span>aaa<br>b<br>ccc</span></p>", "span { display: inline-block }", 12, 24);
+    TinyPage page("<p><span>aaa<br>b<br>ccc</span></p>", "span { display: inline-block }", 12, 24, 8);
     page.buffer.setClipRectangle({0, 8, 12, 16});
     EXPECT_EQ(page.draw(8), rows(8, "            ") + rows(6, "####        ") + rows(10, "            "));
+}
+
+TEST(NodeDrawing, ShowsALineThatAPageEndCutsWholeOnOneOfTheTwo)
+{
+    const auto page = [](int start, int end) {
+        TinyPage page("<p>a<br>b</p>", "", 4, 24);
+        page.buffer.setClipRectangle({0, 8, 4, 8 + end - start});
+        return page.draw(start);
+    };
+    const auto blank = [](int count) { return rows(count, "    "); };
+    const std::string letter = rows(6, "####");
+    EXPECT_EQ(page(0, 13), blank(8) + letter + blank(2) + letter + blank(2));
+    EXPECT_EQ(page(13, 16), blank(24));
+    EXPECT_EQ(page(0, 9), blank(8) + letter + blank(10));
+    EXPECT_EQ(page(9, 16), blank(7) + letter + blank(11));
 }
 
 TEST(NodeDrawing, ClosesACollapsedBorderWhereThePageEndsBetweenRows)
@@ -128,15 +144,15 @@ TEST(NodeDrawing, LeavesOutAHiddenBlockButNotItsVisibleContent)
 {
     TinyPage page("<p>a<b>b</b></p>",
                   "p { visibility: hidden; background-color: #888; border-left: 1px solid } b { visibility: visible }",
-                  10, 1);
-    EXPECT_EQ(page.draw(), "     #### \n");
+                  10, 6);
+    EXPECT_EQ(page.draw(), rows(6, "     #### "));
 }
 
 TEST(NodeDrawing, KeepsOverflowingContentAboveTheNextBackground)
 {
     TinyPage page("<div><div class='float'>a<br>b</div><p></p></div><div class='next'></div>",
-                  "p { height: 8px } .float { float: right } .next { height: 8px; background-color: #888 }", 10, 10);
-    EXPECT_EQ(page.draw(), rows(6, "      ####") + rows(2, "          ") + rows(2, "::::::####"));
+                  "p { height: 8px } .float { float: right } .next { height: 8px; background-color: #888 }", 10, 14);
+    EXPECT_EQ(page.draw(), rows(6, "      ####") + rows(2, "          ") + rows(6, "::::::####"));
 }
 
 TEST(NodeDrawing, SetsMarkersBeforeTheTextOfItems)

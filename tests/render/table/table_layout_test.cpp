@@ -28,6 +28,14 @@ std::string rows(int count, const std::string& cells)
     return html;
 }
 
+std::string lines(int count)
+{
+    std::string html = "x";
+    while (--count > 0)
+        html += "<br/>x";
+    return html;
+}
+
 // Top, right, bottom, left.
 std::vector<int> borders(const LaidOut& page, const char* id)
 {
@@ -184,6 +192,8 @@ TEST(TableLayout, Pages)
         {"not inside a row", three + table(row(four, "x")), "", "0-60 60-140"},
         {"in a row higher than a page between its lines",
          table(row("1<br/>2<br/>3<br/>4<br/>5<br/>6<br/>7", "1<br/>2")), "#a{padding-top:5px}", "0-85 85-145"},
+        {"or through the lower half of a line in the next cell", table(row(lines(15), lines(9))),
+         "td{vertical-align:top; line-height:8px} #b{line-height:12px; padding-top:3px}", "0-78 78-150"},
         {"inside the text of a single column", three + table(rows(1, "<td>1<br/>2<br/>3<br/>4</td>")), "",
          "0-100 100-140"},
         {"inside the blocks of a single column", three + table(rows(1, "<td>" + four + "</td>")), "", "0-100 100-140"},

@@ -34,6 +34,7 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         {"nor its stop", "aa (bbb-) cc", 70, {"aa", "(bbb-)", "cc"}},
         {"a minus keeps its number", "at -55 it", 40, {"at", "-55", "it"}},
         {"where no rule allows a break, at a space", "( bbbb", 50, {"(", "bbbb"}},
+        {"or at a no-break space", "aa\u00A0bb", 40, {"aa\u00A0", "bb"}},
         {"line feed", "a\n\nb c", 100, {"a", "b c"}},
         {"between ideographs", "一二三四五", 30, {"一二三", "四五"}},
         {"ligatures and letters of formulas are none", "a o\uFB03\U0001D465e", 50, {"a", "o\uFB03\U0001D465e"}},
@@ -76,6 +77,25 @@ TEST_F(LineBreaking, HyphenatesAtTheLastPointThatFitsWithItsHyphen)
         restart();
         add("aa hy\u00ADphen\u00ADation", LSRC_ALIGN_LEFT | flags);
         EXPECT_EQ(format(110)[0], "aa");
+    }
+}
+
+TEST_F(LineBreaking, HyphenatesAWordThatFitsNoLineWhateverItsStyleSays)
+{
+    const struct {
+        const char* text;
+        uint32_t flags;
+        Lines lines;
+    } cases[] = {
+        {"a hy\u00ADphen\u00ADation", 0, {"a", "hy\u00ADphen\u00AD-", "ation"}},
+        {"a hy\u00ADphen\u00ADation", LSRC_NOWRAP, {"a", "hy\u00ADphen\u00AD-", "ation"}},
+        {"code\u00ADcode\u00ADcode", LSRC_PREFORMATTED, {"code\u00ADcode\u00ADc", "ode"}},
+        {"aa hy\u00ADphens", 0, {"aa", "hy\u00ADphens"}},
+    };
+    for (const auto& each : cases) {
+        restart();
+        add(each.text, LSRC_ALIGN_LEFT | each.flags);
+        EXPECT_EQ(format(90), each.lines);
     }
 }
 
