@@ -156,6 +156,7 @@ TEST(PalmBook, ParagraphsKeepTheirSpaceAndIndent)
         {R"(<p height="4em" width="0pt">)",
          R"(<p style="margin-top: 4em; text-indent: 0; " height="4em" width="0pt">)"},
         {"<DIV WIDTH=-20>", R"(<DIV style="padding-left: 20px; text-indent: -20px; " WIDTH=-20>)"},
+        {"<p height=-1em>", "<p height=-1em>"},
         {"<img height=9><p width=", "<img height=9><p width="},
     };
     for (const auto& [text, html] : cases)

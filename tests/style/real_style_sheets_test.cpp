@@ -87,6 +87,20 @@ TEST_F(RealStyleSheets, ATableWithABorderAttributeGetsLines)
     EXPECT_EQ(styleOf(viewer, U"td", "plain").borderStyleBottom, BorderStyle::None);
 }
 
+TEST_F(RealStyleSheets, APageOfFramesShowsWhatItHasInstead)
+{
+    const auto displayOf = [](const char* html) {
+        BookViewer viewer;
+        EXPECT_TRUE(viewer.open(streamOf(html), U"frames.html"));
+        return styleOf(viewer, U"noframes", "a").display;
+    };
+    EXPECT_EQ(displayOf("<html><head></head><frameset><frame><noframes><body>a</body></noframes></frameset></html>"),
+              Display::Block);
+    EXPECT_EQ(displayOf("<html><head></head><frameset><frame></frameset><noframes>a</noframes></html>"),
+              Display::Block);
+    EXPECT_EQ(displayOf("<html><body>b<noframes>a</noframes></body></html>"), Display::None);
+}
+
 TEST_F(RealStyleSheets, CellsAreAlignedAsTheirRowIs)
 {
     BookViewer viewer;

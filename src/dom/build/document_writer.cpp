@@ -55,12 +55,16 @@ bool isVoidElement(uint16_t nameId)
     switch (nameId) {
     case ElementId::area:
     case ElementId::base:
+    case ElementId::basefont:
+    case ElementId::bgsound:
     case ElementId::br:
     case ElementId::col:
     case ElementId::embed:
+    case ElementId::frame:
     case ElementId::hr:
     case ElementId::img:
     case ElementId::input:
+    case ElementId::keygen:
     case ElementId::link:
     case ElementId::meta:
     case ElementId::param:

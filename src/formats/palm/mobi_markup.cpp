@@ -57,12 +57,12 @@ bool isZero(std::string_view length)
     return length.find_first_of("123456789") == length.npos;
 }
 
-// A paragraph's "height" is the space above it, its "width" the indent of its first line, which hangs when it is
-// negative. The usual indent is left to the reader's settings.
+// A paragraph's "height" is the space above it, which can't be negative, its "width" the indent of its first line,
+// which hangs when it is. The usual indent is left to the reader's settings.
 std::string styleOfParagraph(std::string_view tag)
 {
     std::string style;
-    if (const std::string space = lengthIn(tag, " height="); !isZero(space))
+    if (const std::string space = lengthIn(tag, " height="); !isZero(space) && !space.starts_with('-'))
         style += "margin-top: " + space + "; ";
     const std::string indent = lengthIn(tag, " width=");
     if (!indent.empty() && isZero(indent))

@@ -151,6 +151,7 @@ void BlockFlowState::appendPadding(int height, int flags)
 
 void BlockFlowState::reportContentLine(int height, int flags)
 {
+    const int blank = _floats.empty() ? flags & LINE_BLANK : 0;
     emitSeparator(flags & LINE_KEEP_WITH_PREVIOUS);
     if (frame().avoidInside) {
         const bool isFirst = std::exchange(_atStartOfAvoidInside, false);
@@ -159,7 +160,7 @@ void BlockFlowState::reportContentLine(int height, int flags)
     beginContent(breakBeforeOf(flags));
     if (floatKeepsTogetherAt(_y))
         flags |= LINE_KEEP_WITH_PREVIOUS;
-    emitLine(_y, _y + height, flags);
+    emitLine(_y, _y + height, (flags & ~LINE_BLANK) | blank);
     endContent(height);
 }
 
@@ -205,6 +206,8 @@ void BlockFlowState::endContent(int height)
 
 void BlockFlowState::emitLine(int top, int bottom, int flags)
 {
+    if (!_pageContext.pageList())
+        flags &= ~LINE_BLANK; // in a table something may show beside it
     _pageContext.addLine(top, bottom, frame().direction == LineDirection::Rtl ? flags | LINE_RTL : flags);
     _lastBreakAfter = breakAfterOf(flags);
 }

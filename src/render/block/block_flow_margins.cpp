@@ -146,11 +146,11 @@ void BlockFlowState::emitMarginLine(int height, int nextBreakBefore)
 
     const int before = floatKeepsTogetherAt(_y) ? LINE_BREAK_AVOID : breakBeforeOf(*flags);
     const int after = _y == 0 ? LINE_BREAK_AVOID : breakAfterOf(*flags);
-    const int drop = floatOverlaps(_y, _y + height) ? 0 : *flags & LINE_DROP_AT_BREAK;
+    const int blank = floatOverlaps(_y, _y + height) ? 0 : (*flags & LINE_DROP_AT_BREAK) | LINE_BLANK;
 
     if (before == LINE_BREAK_ALWAYS && _lastBreakAfter == LINE_BREAK_AVOID)
         emitLine(_y, _y, 0); // or the line before would block the forced break
-    emitLine(_y, _y + height, lineBreakFlags(before, after) | drop);
+    emitLine(_y, _y + height, lineBreakFlags(before, after) | blank);
     if (before == LINE_BREAK_ALWAYS || after == LINE_BREAK_ALWAYS)
         _contentSinceBreak = false;
 }

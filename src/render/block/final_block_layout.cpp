@@ -4,6 +4,7 @@
 #include <climits>
 #include <vector>
 
+#include "core/text/char_classes.h"
 #include "dom/tree/node.h"
 #include "dom/tree/render_box.h"
 #include "render/block/block_element.h"
@@ -33,6 +34,7 @@ private:
     int sideSpace(int inset, int border, int outside) const;
     void storeInnerBox(int innerWidth);
     int extraHeight(int height) const;
+    bool isBlankLine(const FormattedText& text, const FormattedLine& line) const;
     void reportLines(FormattedText& text);
     void reportLinksOfFloats(std::vector<const FormattedFloat*>& citing, int lineEnd);
 
@@ -142,6 +144,20 @@ int FinalBlockLayout::extraHeight(int height) const
     return std::min(std::max(_element.heightWish.value_or(height) - height, 0), _flow.marginCap());
 }
 
+// A line without words belongs to a block or a float within the text. Behind blank ones a picture may show.
+bool FinalBlockLayout::isBlankLine(const FormattedText& text, const FormattedLine& line) const
+{
+    for (const FormattedWord& word : text.words(line)) {
+        if (word.isObject() || !std::ranges::all_of(text.textOf(word), isBlankChar))
+            return false;
+    }
+    for (const ldomNode* node = _element.node; node; node = node->parentNode()) {
+        if (!node->style()->backgroundImage.isEmpty())
+            return false;
+    }
+    return line.wordCount > 0 && text.floats().empty();
+}
+
 void FinalBlockLayout::reportLines(FormattedText& text)
 {
     const FootnoteScope footnote(_flow.pageContext(), _element.footnoteId);
@@ -157,6 +173,8 @@ void FinalBlockLayout::reportLines(FormattedText& text)
         int flags = formattedLineFlags(*_element.style, text, i);
         if (_element.avoidsBreakInside())
             flags |= (i > 0 ? LINE_KEEP_WITH_PREVIOUS : 0) | (i + 1 < lines.size() ? LINE_KEEP_WITH_NEXT : 0);
+        if (isBlankLine(text, lines[i]))
+            flags |= LINE_BLANK;
         reportFormattedLine(text, lines[i], flags, _flow.pageContext().pageHeight(),
                             [&](int top, int bottom, int partFlags) {
                                 _flow.appendLine(bottom - top, partFlags, lines[i].baseline - top);

@@ -142,7 +142,8 @@ void drawNodeBackgroundImage(ldomNode* node, const StyleRecord& style, LVDrawBuf
     }
 
     const ImageSourceRef image = node->document()->imageSourceByRef(utf8String8ToString32(style.backgroundImage));
-    if (!image || image->imageWidth() <= 0 || image->imageHeight() <= 0 || !node->document()->mayDecode(*image))
+    if (!image || isDummyImageSource(*image) || image->imageWidth() <= 0 || image->imageHeight() <= 0 ||
+        !node->document()->mayDecode(*image))
         return;
 
     const TileSize size = tileSizeOf(node, style, {image->imageWidth(), image->imageHeight()}, box);

@@ -39,6 +39,7 @@ constexpr int LINE_KEEP_WITH_BOTH = LINE_KEEP_WITH_PREVIOUS | LINE_KEEP_WITH_NEX
 constexpr int LINE_IN_FOOTNOTE = 0x0100;
 constexpr int LINE_HAS_LINKS = 0x0200;
 constexpr int LINE_DROP_AT_BREAK = 0x0400; // empty space that never begins a page
+constexpr int LINE_BLANK = 0x0800;         // shows nothing: a page of such lines is left out
 constexpr int LINE_RTL = 0x1000;
 
 // A line of text, a padding, a margin, a table row: pages are cut only between these.

@@ -20,6 +20,11 @@ int breakRuleBetween(const LayoutLine& previous, const LayoutLine& line)
     return LINE_BREAK_AUTO;
 }
 
+bool showsNothing(const LayoutLine& line)
+{
+    return line.height == 0 || (line.flags & LINE_BLANK);
+}
+
 LayoutLine partBelow(const LayoutLine& line, int y, int flags)
 {
     return {y, line.end() - y, uint16_t(flags), line.nonLinear};
@@ -53,6 +58,7 @@ void PageSplitter::split()
         for (const FootnoteLink& link : _context.linksOf(index))
             placeFootnote(*link.footnote, mayEndPage);
     }
+    _isBlank = _isBlank && _pages.count() > 0; // an empty book has a page, too
     newPage();
 }
 
@@ -66,10 +72,12 @@ void PageSplitter::addLine(LayoutLine line)
     }
 
     // Negative margins make lines overlap: only what reaches further down counts.
+    if (line.y < _lastLine->end())
+        _isBlank = _isBlank && showsNothing(line);
     if (line.end() < _lastLine->end())
         return;
     if (line.y < _lastLine->end())
-        line = partBelow(line, _lastLine->end(), line.flags & LINE_KEEP_WITH_PREVIOUS);
+        line = partBelow(line, _lastLine->end(), line.flags & (LINE_KEEP_WITH_PREVIOUS | LINE_BLANK));
 
     const int rule = breakRuleBetween(*_lastLine, line);
     if (fits(line))
@@ -134,6 +142,7 @@ void PageSplitter::endPageAtLastBreak()
     newPageEndingAt(lastBreak.pageEnd);
     openPage(lastBreak.nextStart);
     _lastLine = lastLine;
+    _isBlank = false;
     for (const PlacedFootnote& placed : moved)
         addToFoot(placed);
 }
@@ -154,6 +163,7 @@ void PageSplitter::openPage(const LayoutLine& firstLine)
     _pageStart = firstLine;
     _lastBreak.reset();
     _bodyLines = {};
+    _isBlank = true;
     appendToPage(firstLine);
 }
 
@@ -161,6 +171,7 @@ void PageSplitter::appendToPage(const LayoutLine& line)
 {
     _lastLine = line;
     _bodyLines.add(line);
+    _isBlank = _isBlank && showsNothing(line);
 }
 
 bool PageSplitter::fits(const LayoutLine& line) const
@@ -273,11 +284,13 @@ void PageSplitter::newPageEndingAt(int end)
     }
     if (footLines.isMostlyRtl())
         page.type |= PAGE_FOOTNOTES_MOSTLY_RTL;
-    _pages.add(std::move(page));
+    if (!_isBlank || !_foot.empty())
+        _pages.add(std::move(page));
 
     _lastPageEnd = end;
     _pageStart.reset();
     _bodyLines = {};
+    _isBlank = false;
     _foot.clear();
 }
 

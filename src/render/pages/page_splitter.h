@@ -66,6 +66,7 @@ private:
     std::optional<LayoutLine> _lastLine;
     std::optional<Break> _lastBreak;
     DirectionCount _bodyLines;
+    bool _isBlank = false; // nothing shows on the open page
     int _lastPageEnd = 0;
     uint16_t _lastNonLinear = 0;
 

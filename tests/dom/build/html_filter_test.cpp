@@ -60,6 +60,9 @@ TEST(HtmlFilter, StartTagsEndWhatCannotHoldThem)
          "<ruby><rbc><rb>a</rb><rb>b</rb></rbc><rtc><rt>c</rt><rp>d</rp><rt>e</rt></rtc></ruby>"},
         {"a<br>b<br/>c<img src=x></img>d<hr>e<image/>", "a<br/>b<br/>c<img src=\"x\"/>d<hr/>e<img/>"},
         {"<picture><source><img></picture>a", "<picture><source/><img/></picture>a"},
+        {"a<basefont size=2>b<bgsound>c<keygen>d", "a<basefont size=\"2\"/>b<bgsound/>c<keygen/>d"},
+        {"<frameset><frame><frame><noframes><body>a</noframes></frameset>",
+         "<frameset><frame/><frame/><noframes>a</noframes></frameset>"},
     });
 }
 

@@ -170,6 +170,12 @@ TEST(BlockLayout, PageBreaks)
          "<p>x</p><p><span id='a'>1<br/>2<br/>3<br/>4<br/>5<br/>6</span></p>",
          "#a{display:inline-block; padding-top:10px}", "0-90 90-150"},
         {"what a height adds ends with the page", twoBlocks, "#a{height:110px}", "0-100 110-130"},
+        {"around a blank line", "<p>x</p><p id='a'>&#160;</p><p id='b'>x</p>",
+         "#a{page-break-before:always} #b{page-break-before:always}", "0-20 40-60"},
+        {"around a blank line on a picture", "<p>x</p><p id='a'>&#160;</p><p id='b'>x</p>",
+         "#a{page-break-before:always; background-image:url(a.png)} #b{page-break-before:always}", "0-20 20-40 40-60"},
+        {"around a block within a line", "<p>x</p><p id='a'><i><b id='c'>x</b></i></p><p id='b'>x</p>",
+         "#a{page-break-before:always} #b{page-break-before:always} #c{display:block}", "0-20 20-40 40-60"},
         {"forced by an empty block behind each chapter", "<p>x</p><p id='a'/><p id='b'>x</p><p id='a'/>",
          "#a{page-break-after:always} #b{page-break-before:always}", "0-20 20-40"},
     });

@@ -218,6 +218,7 @@ TEST(NodeBackground, IsRepeatedPlacedAndSized)
         {"background-size: 8000000px auto", "#####\n#####\n#####\n"},
         {"background-image: url(data:image/gif;base64,R0lGODlhAAAAAAAAACwAAAAAAAAAAAACADs=)",
          rows(3, "     ")}, // 0 x 0
+        {"background-image: url(data:image/webp;base64,UklGRgAAAABXRUJQ)", rows(3, "     ")},
         {"background-size: cover", "###::\n###::\n###::\n"},
     };
     for (const auto& [css, picture] : cases)

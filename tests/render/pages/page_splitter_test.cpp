@@ -73,6 +73,9 @@ TEST(PageSplitter, ObeysTheBreakRules)
         {"tall first line", {{250}}, "0-100 100-200 200-250"},
         {"line inside another", {{90}, {10, kBreakBefore, -50}}, "0-90"},
         {"overlapping line", {{90}, {40, 0, -20}}, "0-90 90-110"},
+        {"a blank page", {{10}, {10, kBreakBefore | LINE_BLANK}, {10, kBreakBefore}}, "0-10 20-30"},
+        {"a line upon a blank one", {{20, LINE_BLANK}, {10, 0, -15}, {10, kBreakBefore, 5}}, "0-20 20-30"},
+        {"a blank book", {{10, LINE_BLANK}}, "0-10"},
     };
     for (const auto& c : cases) {
         PageList pages;
