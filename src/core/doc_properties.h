@@ -11,7 +11,8 @@ constexpr char kKeywords[] = "doc.keywords";
 constexpr char kSeriesName[] = "doc.series.name";
 constexpr char kSeriesNumber[] = "doc.series.number";
 constexpr char kCoverFile[] = "doc.cover.file";
-constexpr char kTextSize[] = "doc.text.size"; // of the running text, where the book gives it: see style/letter_sizes.h
+constexpr char kTextSize[] = "doc.text.size"; // of the running text, where the book gives it: see style/running_text.h
+constexpr char kTextFamily[] = "doc.text.family"; // likewise: a GenericFontFamily
 
 constexpr char kFileName[] = "doc.file.name";
 constexpr char kFilePath[] = "doc.file.path"; // its folder; for a member of an archive, the folder in there

@@ -1,17 +1,13 @@
 #include "style/letter_sizes.h"
 
-#include <algorithm>
-
 #include "core/doc_format.h"
 #include "core/doc_properties.h"
 #include "dom/document.h"
-#include "style/style_memo.h"
+#include "style/running_text.h"
 #include "style/style_metrics.h"
 #include "style/style_record.h"
 
 namespace {
-
-constexpr int kBrowserTextSize = 16 * 1000;
 
 // Millionths of a CSS pixel; 0 for other units.
 int64_t microPixelsIn(StyleLengthUnit unit)
@@ -32,11 +28,6 @@ int64_t microPixelsIn(StyleLengthUnit unit)
     default:
         return 0;
     }
-}
-
-int runningTextSize(const ldomDocument& document)
-{
-    return std::max(document.docProps()->intOr(DocProperty::kTextSize, kBrowserTextSize), 1);
 }
 
 } // namespace
@@ -77,15 +68,4 @@ int fontSizeToPixels(ldomNode* node, StyleLength fontSize)
     if (absoluteSize == 0 || keepsAbsoluteSizes(*node->document()))
         return lengthToPixels(node, fontSize, 0, 0);
     return clampPixels(scaleToReader(absoluteSize, *node->document()));
-}
-
-bool LetterCensus::settle(ldomDocument& document) const
-{
-    const auto commonest = std::ranges::max_element(_letterCounts, {}, [](const auto& entry) { return entry.second; });
-    const int size = commonest != _letterCounts.end() ? commonest->first : 0;
-    if (size == 0 || size == runningTextSize(document) || keepsAbsoluteSizes(document))
-        return false;
-    document.docProps()->putInt(DocProperty::kTextSize, size);
-    document.styleMemo().reset();
-    return true;
 }

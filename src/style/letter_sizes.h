@@ -2,9 +2,7 @@
 // size of its running text becomes the reader's, and the others keep their proportion to it.
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
-#include <map>
 
 #include "style/css/style_value.h"
 
@@ -25,14 +23,3 @@ int64_t scaleToReader(int64_t absoluteSize, const ldomDocument& document);
 
 // A computed font size in pixels.
 int fontSizeToPixels(ldomNode* node, StyleLength fontSize);
-
-// Finds the running text of a book while its writer adds one text after the other.
-class LetterCensus {
-public:
-    void add(int absoluteSize, size_t letterCount) { _letterCounts[absoluteSize] += letterCount; }
-    // Notes the size of the running text. True when the styles were made for another.
-    [[nodiscard]] bool settle(ldomDocument& document) const;
-
-private:
-    std::map<int, uint64_t> _letterCounts; // under 0: letters whose size the reader chooses
-};

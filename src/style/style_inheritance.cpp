@@ -76,17 +76,9 @@ StyleLength resolveFontSize(StyleLength size, StyleLength parent)
     return {parent.unit, int32_t(std::clamp<int64_t>(value, INT32_MIN, INT32_MAX))};
 }
 
-// Where a book has "serif" or "sans-serif" for all its text, and no face by name, the choice is the reader's.
-bool leavesFaceToReader(const StyleRecord& style, const ldomNode* node)
+void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont)
 {
-    const uint16_t name = node->nameId();
-    const bool isPage = name == ElementId::html || name == ElementId::DocFragment || name == ElementId::body;
-    return isPage && style.fontName.isEmpty() && style.fontFamily != GenericFontFamily::Monospace;
-}
-
-void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, const ldomNode* node)
-{
-    if (style.fontFamily == GenericFontFamily::Any || leavesFaceToReader(style, node)) {
+    if (style.fontFamily == GenericFontFamily::Any) {
         style.fontFamily = parent.fontFamily;
         style.fontName = parentFont.typefaceName();
     }
@@ -187,7 +179,7 @@ void inheritColors(StyleRecord& style, const StyleRecord& parent)
 void completeStyleFromParent(StyleRecord& style, const StyleRecord& parent, const LVFont& parentFont, ldomNode* node)
 {
     inheritKeywords(style, parent);
-    inheritFont(style, parent, parentFont, node);
+    inheritFont(style, parent, parentFont);
     inheritHints(style, parent);
     inheritSpacing(style, parent, parentFont, node);
     inheritColors(style, parent);

@@ -8,6 +8,7 @@
 #include "graphics/fonts/generic_typeface.h"
 #include "render/text/formatted_text.h"
 #include "style/letter_sizes.h"
+#include "style/running_text.h"
 #include "style/style_record.h"
 
 constinit int renderDpi = kCssDpi;
@@ -112,6 +113,16 @@ int fontSizeOf(ldomNode* node, StyleLength size)
     const int number = size.value >> kFractionBits;
     std::printf("ZRE WARNING: getFont: %d of unit %d\n", number, int(size.unit));
     return number;
+}
+
+// The reader's own, or one that has serifs or none as the book wants.
+String8 typefaceOfFamily(GenericFontFamily family, const ldomDocument& document)
+{
+    const FontRef& readersFont = document.defaultFont();
+    if (!readersFont)
+        return {};
+    return hasFaceOfRunningText(document, family) ? readersFont->typefaceName()
+                                                  : genericTypefaceLike(*readersFont, family);
 }
 
 int fontWeightOf(FontWeight code)
@@ -224,11 +235,9 @@ void getFont(FontRef& result, ldomNode* node, const StyleRecord& style, int docu
                                                    style.fontFeatures.value, fontsOfDocument, true);
     };
 
-    const FontRef& readersFont = node->document()->defaultFont();
-    const bool namesOnlyFamily = style.fontName.isEmpty() && readersFont;
-
     // A face that was registered may still fail to load; the text must get some font all the same.
-    result = find(namesOnlyFamily ? genericTypefaceLike(*readersFont, style.fontFamily) : style.fontName, documentId);
+    const bool namesFace = !style.fontName.isEmpty();
+    result = find(namesFace ? style.fontName : typefaceOfFamily(style.fontFamily, *node->document()), documentId);
     if (!result)
         result = find(String8(), -1);
     if (!result)

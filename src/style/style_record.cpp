@@ -1,5 +1,6 @@
 #include "style/style_record.h"
 
+#include <tuple>
 #include <type_traits>
 
 #include "core/hash.h"
@@ -12,20 +13,44 @@ namespace {
 
 constexpr char kRecordTag[] = "ZRQSTYLE";
 
-template <class Record, class Visitor>
-void visitStoredFields(Record& s, Visitor visit)
+using P = StyleProperties;
+
+// All of them, in the order in which they are stored.
+// clang-format off
+constexpr std::tuple kProperties{
+    &P::display, &P::whiteSpace, &P::textAlign, &P::textAlignLast, &P::textDecoration, &P::textTransform,
+    &P::verticalAlign, &P::fontFamily, &P::fontName, &P::fontSize, &P::fontStyle, &P::fontWeight, &P::fontFeatures,
+    &P::textIndent, &P::lineHeight, &P::width, &P::height, &P::minWidth, &P::minHeight, &P::maxWidth, &P::maxHeight,
+    &P::margin, &P::padding, &P::color, &P::backgroundColor, &P::letterSpacing, &P::pageBreakBefore, &P::pageBreakAfter,
+    &P::pageBreakInside, &P::hyphenate, &P::listStyleType, &P::listStylePosition, &P::borderStyleTop,
+    &P::borderStyleRight, &P::borderStyleBottom, &P::borderStyleLeft, &P::borderWidth, &P::borderColor,
+    &P::backgroundImage, &P::backgroundRepeat, &P::backgroundPosition, &P::backgroundSize, &P::borderCollapse,
+    &P::borderSpacing, &P::orphans, &P::widows, &P::floatSide, &P::clear, &P::direction, &P::visibility, &P::lineBreak,
+    &P::wordBreak, &P::content, &P::zrHint};
+// clang-format on
+
+struct AnyValue {
+    template <class T>
+    operator T() const;
+};
+
+template <class Aggregate, class... Values>
+consteval size_t fieldCount()
 {
-    const auto fields = [&](auto&... field) { (visit(field), ...); };
-    fields(s.important, s.importance);
-    fields(s.display, s.whiteSpace, s.textAlign, s.textAlignLast, s.textDecoration, s.textTransform, s.verticalAlign);
-    fields(s.fontFamily, s.fontName, s.fontSize, s.fontStyle, s.fontWeight, s.fontFeatures, s.textIndent, s.lineHeight);
-    fields(s.width, s.height, s.minWidth, s.minHeight, s.maxWidth, s.maxHeight, s.margin, s.padding);
-    fields(s.color, s.backgroundColor, s.letterSpacing);
-    fields(s.pageBreakBefore, s.pageBreakAfter, s.pageBreakInside, s.hyphenate, s.listStyleType, s.listStylePosition);
-    fields(s.borderStyleTop, s.borderStyleRight, s.borderStyleBottom, s.borderStyleLeft, s.borderWidth, s.borderColor);
-    fields(s.backgroundImage, s.backgroundRepeat, s.backgroundPosition, s.backgroundSize);
-    fields(s.borderCollapse, s.borderSpacing, s.orphans, s.widows, s.floatSide, s.clear, s.direction, s.visibility);
-    fields(s.lineBreak, s.wordBreak, s.content, s.zrHint);
+    if constexpr (requires { Aggregate{Values()..., AnyValue()}; })
+        return fieldCount<Aggregate, Values..., AnyValue>();
+    else
+        return sizeof...(Values);
+}
+static_assert(std::tuple_size_v<decltype(kProperties)> == fieldCount<StyleProperties>(),
+              "A property that is not in the list is lost when its book comes from the cache");
+
+template <class Record, class Visitor>
+void visitStoredFields(Record& record, Visitor visit)
+{
+    visit(record.important);
+    visit(record.importance);
+    std::apply([&](auto... property) { (visit(record.*property), ...); }, kProperties);
 }
 
 template <class T>
@@ -73,49 +98,28 @@ struct FieldReader {
     }
 };
 
-class HashFold {
-public:
-    template <class... Terms>
-    void add(const Terms&... terms)
-    {
-        (fold(terms), ...);
-    }
-    uint32_t value() const { return _hash; }
+struct FieldHasher {
+    uint32_t& hash;
 
-private:
-    void fold(uint32_t term) { _hash = mixHash(_hash, term); }
-    void fold(Code auto code) { fold(uint32_t(code)); }
-    void fold(StyleLength length) { fold(uint32_t(length.unit) + uint32_t(length.value) * 16); }
+    void operator()(uint32_t word) { hash = mixHash(hash, word); }
+    void operator()(Code auto code) { (*this)(uint32_t(code)); }
+    void operator()(StyleLength length) { (*this)(uint32_t(length.unit) + uint32_t(length.value) * 16); }
+    void operator()(const String8& text) { (*this)(text.hashCode()); }
+    void operator()(const String32& text) { (*this)(text.hashCode()); }
     template <class T, size_t N>
-    void fold(const std::array<T, N>& terms)
+    void operator()(const std::array<T, N>& fields)
     {
-        for (const T& term : terms)
-            fold(term);
+        for (const T& field : fields)
+            (*this)(field);
     }
-
-    uint32_t _hash = 0;
 };
 
 } // namespace
 
-// Stored with each record: the terms and their order belong to the file format.
 uint32_t StyleRecord::computeHash() const
 {
-    if (hash != 0)
-        return hash;
-
-    const uint32_t pageBreaks =
-        uint32_t(pageBreakInside) << 8 | uint32_t(pageBreakAfter) << 4 | uint32_t(pageBreakBefore);
-    HashFold fold;
-    fold.add(important, importance, display, whiteSpace, textAlign, textAlignLast, textDecoration, textTransform);
-    fold.add(hyphenate, listStyleType, letterSpacing, listStylePosition, pageBreaks, verticalAlign);
-    fold.add(fontSize.unit, uint32_t(fontSize.value), fontStyle, fontWeight, fontFeatures, lineHeight);
-    fold.add(color, backgroundColor, width, height, minWidth, minHeight, maxWidth, maxHeight, textIndent);
-    fold.add(margin, padding, borderStyleTop, borderStyleRight, borderStyleBottom, borderStyleLeft);
-    fold.add(borderWidth, borderColor, backgroundRepeat, backgroundPosition, backgroundSize, fontFamily);
-    fold.add(borderCollapse, borderSpacing, orphans, widows, floatSide, clear, direction, visibility);
-    fold.add(lineBreak, wordBreak, zrHint, fontName.hashCode() + backgroundImage.hashCode() + content.hashCode());
-    hash = fold.value();
+    if (hash == 0)
+        visitStoredFields(*this, FieldHasher{hash});
     return hash;
 }
 

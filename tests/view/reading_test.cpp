@@ -452,24 +452,38 @@ TEST_F(Reading, SentencesAndWordsAreSelectedByCommands)
     EXPECT_TRUE(view.document()->selections().isEmpty());
 }
 
-TEST_F(Reading, AGenericFamilyHasOrHasNotSerifsButThePageHasTheReadersFace)
+TEST_F(Reading, TheRunningTextHasTheReadersFaceAndOtherFamiliesHaveOrHaveNotSerifs)
 {
-    const std::pair<const char*, const char*> cases[] = {
-        {"PT Serif", "PT Serif|PT Sans|PT Serif|PT Serif|"},
-        {"DejaVu Sans", "DejaVu Sans|DejaVu Sans|DejaVu Serif|DejaVu Sans|"},
+    struct Case {
+        const char* readers;
+        const char* runningFamily;
+        const char* faces; // of the running text, "sans-serif" and "serif"
     };
-    for (const auto& [readers, expected] : cases) {
-        set(Setting::kFontFace, readers);
-        for (const std::string family : {"serif", "sans-serif"}) {
-            ASSERT_TRUE(open("a.html", "<html><body style='font-family: " + family +
-                                           "'><p>a</p><p style='font-family: sans-serif'>b</p>"
-                                           "<p style='font-family: serif'>c</p>"
-                                           "<p style='font-family: Absent, sans-serif'>d</p></body></html>"));
-            std::string faces;
-            for (const Char32* path : {U"/html/body/p[1]", U"/html/body/p[2]", U"/html/body/p[3]", U"/html/body/p[4]"})
-                faces +=
-                    view.document()->positionFromString(path).node()->font()->typefaceName().data() + std::string("|");
-            EXPECT_EQ(faces, expected);
+    const Case cases[] = {
+        {"PT Serif", "inherit", "PT Serif|PT Sans|PT Serif|"},
+        {"PT Serif", "serif", "PT Serif|PT Sans|PT Serif|"},
+        {"PT Serif", "sans-serif", "PT Serif|PT Serif|PT Serif|"},
+        {"DejaVu Sans", "inherit", "DejaVu Sans|DejaVu Sans|DejaVu Serif|"},
+        {"DejaVu Sans", "serif", "DejaVu Sans|DejaVu Sans|DejaVu Sans|"},
+        // It doesn't tell whether it has serifs.
+        {"TeX Gyre Termes Math", "inherit", "TeX Gyre Termes Math|TeX Gyre Termes Math|TeX Gyre Termes Math|"},
+    };
+    const std::string text =
+        "</i>the running text, <b>most of the letters</b> there are<pre>" + std::string(99, 'x') +
+        "</pre><p id='q' style='font-family: sans-serif'>a</p><p id='r' style='font-family: serif'>"
+        "b</p><p id='s' style='font-family: Absent, sans-serif'>c</p>";
+    for (const Case& c : cases) {
+        set(Setting::kFontFace, c.readers);
+        const std::string style = " style='font-family: " + std::string(c.runningFamily) + "'>";
+        for (const std::string& start : {"<body" + style + "<i id='p'>", "<body><div" + style + "<i id='p'>"}) {
+            SCOPED_TRACE(c.readers + start);
+            ASSERT_TRUE(open("a.html", "<html>" + start + text));
+            view.checkRender();
+            const auto faceOf = [&](const Char32* id) {
+                return view.document()->elementById(id)->font()->typefaceName().data() + std::string("|");
+            };
+            EXPECT_EQ(faceOf(U"p") + faceOf(U"q") + faceOf(U"r"), c.faces);
+            EXPECT_EQ(faceOf(U"s"), faceOf(U"p"));
         }
     }
 }

@@ -12,7 +12,7 @@
 #include "core/text/string_list.h"
 #include "dom/build/element_builder.h"
 #include "stream/parser/parser_callback.h"
-#include "style/letter_sizes.h"
+#include "style/running_text.h"
 
 // Of HTML: it has no content, and often no end tag.
 bool isVoidElement(uint16_t nameId);

@@ -9,7 +9,6 @@
 #include "stream/parser/parser_callback.h"
 #include "style/boxes/autoboxing.h"
 #include "style/css/style_sheet.h"
-#include "style/letter_sizes.h"
 #include "style/style_codes.h"
 #include "style/style_record.h"
 
@@ -101,7 +100,7 @@ void ldomElementBuilder::addText(std::u32string_view text, bool beforeLast)
     _budget.take(kTextCost + text.size() * (isInHugeParagraph() ? kUnsplitCharCost : 1));
     countText(text.size());
     if (_isStyled && !_isHidden)
-        _letters.add(_letterSize, text.size());
+        _letters.add(_letterLook, text.size());
     _builtNode->appendChildChars(text.data(), int(text.size()), beforeLast);
 }
 

@@ -7,9 +7,9 @@
 
 #include "core/text/string_classes.h"
 #include "render/mathml/math_context.h"
+#include "style/running_text.h"
 
 class BookBudget;
-class LetterCensus;
 class TocEntry;
 class ldomDocument;
 class ldomNode;
@@ -88,7 +88,7 @@ private:
     bool _isStyled = false;
     bool _isBlock = true;
     bool _isHidden = false;
-    int _letterSize = 0;             // in an absolute unit; 0 for none
+    LetterLook _letterLook;
     int _afterChildIndex = kNoChild; // the "After" pseudo-element, which waits for the element's end
     uint32_t _textFlags = 0;         // TF_PRE or 0
 };

@@ -112,12 +112,15 @@ int italicFromFace(const FT_FaceRec_* face)
     return face->style_flags & FT_STYLE_FLAG_ITALIC ? 1 : 0;
 }
 
-bool hasNoSerifs(FT_FaceRec_* face)
+GenericFontFamily serifsOfFace(FT_FaceRec_* face)
 {
     constexpr int kLatinText = 2; // of the classes of PANOSE
+    constexpr int kCoveSerif = 2; // the first of them; those below tell nothing
     constexpr int kNormalSans = 11;
     const auto* os2 = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2));
-    return os2 && os2->panose[0] == kLatinText && os2->panose[1] >= kNormalSans;
+    if (!os2 || os2->panose[0] != kLatinText || os2->panose[1] < kCoveSerif)
+        return GenericFontFamily::Any;
+    return os2->panose[1] < kNormalSans ? GenericFontFamily::Serif : GenericFontFamily::SansSerif;
 }
 
 GenericFontFamily familyFromFace(const FT_FaceRec_* face)

@@ -16,7 +16,7 @@ int weightFromFaceStyle(const FT_FaceRec_* face);
 
 int italicFromFace(const FT_FaceRec_* face); // 0 or 1
 
-bool hasNoSerifs(FT_FaceRec_* face); // false also when the face doesn't tell
+GenericFontFamily serifsOfFace(FT_FaceRec_* face); // Serif or SansSerif; Any when the face doesn't tell
 
 // Monospace or SansSerif: most files tell no more.
 GenericFontFamily familyFromFace(const FT_FaceRec_* face);

@@ -249,11 +249,11 @@ LVFont* LVFreeTypeFace::getFallbackFont(uint32_t passMask)
 
 int LVFreeTypeFace::firstFallbackIndex() const
 {
-    if (!hasNoSerifs(_face))
+    if (serifsOfFace(_face) != GenericFontFamily::SansSerif)
         return 0;
     for (int index = 0; index < _manager.fallbackFaceCount(); ++index) {
         const FontRef font = _manager.fallbackFontForStyle(index, _size, fontWeight(), _italic != 0, _extraOption);
-        if (font && font->faceHandle() && hasNoSerifs(font->faceHandle()))
+        if (font && font->faceHandle() && serifsOfFace(font->faceHandle()) == GenericFontFamily::SansSerif)
             return index;
     }
     return 0;

@@ -10,11 +10,12 @@
 
 namespace {
 
-bool belongsTo(const LVFont& font, GenericFontFamily family)
+// Any when the face doesn't tell.
+GenericFontFamily familyOf(const LVFont& font)
 {
-    FT_FaceRec_* face = font.faceHandle();
-    return face && font.fontFamily() != GenericFontFamily::Monospace &&
-           hasNoSerifs(face) == (family == GenericFontFamily::SansSerif);
+    if (font.fontFamily() == GenericFontFamily::Monospace)
+        return GenericFontFamily::Monospace;
+    return font.faceHandle() ? serifsOfFace(font.faceHandle()) : GenericFontFamily::Any;
 }
 
 auto lengthOfCommonStart(const String8& a, const String8& b)
@@ -27,7 +28,8 @@ auto lengthOfCommonStart(const String8& a, const String8& b)
 String8 genericTypefaceLike(const LVFont& readersFont, GenericFontFamily family)
 {
     const bool isTextFamily = family == GenericFontFamily::Serif || family == GenericFontFamily::SansSerif;
-    if (!isTextFamily || !readersFont.faceHandle() || belongsTo(readersFont, family))
+    const GenericFontFamily readersFamily = familyOf(readersFont);
+    if (!isTextFamily || readersFamily == family || readersFamily == GenericFontFamily::Any)
         return {};
 
     String32List installed;
@@ -41,7 +43,7 @@ String8 genericTypefaceLike(const LVFont& readersFont, GenericFontFamily family)
     const auto found = std::ranges::find_if(names, [&](const String8& name) {
         const FontRef font =
             globalFontManager->findOrCreateFont(readersFont.fontSize(), kRegularWeight, false, family, name);
-        return font && belongsTo(*font, family);
+        return font && familyOf(*font) == family;
     });
     return found == names.end() ? String8() : *found;
 }
