@@ -361,7 +361,6 @@ private:
     std::optional<MarkedRange> rangeOfBookmark(const ZRHistoryBookmark& bookmark) const;
     const std::vector<MarkedRange>& markedRanges();
     ldomHighlightSpanList bookmarkSpansIn(int top, int bottom);
-    void findPlaceOfEarlierFile();
     void followTextForm(ZRHistoryEntry& book);
     void learnExportedNotes(const ZRHistoryEntry& book);
     String32 exportFileName() const;

@@ -150,6 +150,7 @@ bool LVDocView::exportBookmarks(const String32& target)
     const String8 text = exportTextOf(*entry);
     _exportedNotes.learn(text.view());
     const std::string_view notes = entry->hasNotes() ? text.view() : std::string_view();
+    const DirectoryLock lock(path);
     // Books of the same name in other folders have files of their own, and so has whatever else bears the name.
     for (int number = 1; number <= kMaxFilesOfOneName; ++number) {
         const String32 numbered = numberedPath(path, number);

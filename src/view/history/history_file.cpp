@@ -2,13 +2,15 @@
 //
 //   <reading-history>
 //   <book size="N" crc="N"><file/><path/><title/><author/><series/><middle/>
-//   <mark kind="0..3" percent="N" shortcut="N" time="N" page="N"><start/><end/><header/><selection/><comment/></mark>
+//   <mark kind="0..3" percent="N" shortcut="N" time="N" page="N" corrected="N">
+//   <start/><end/><header/><selection/><comment/></mark>
 //   </book>
 //   </reading-history>
 //
 // The mark of kind 0 is the last position; its selection is the text there. By that and by the text in the middle of
-// the book, a corrected edition of it is known. Texts stand in elements, since the parser ends an attribute at ">";
-// empty ones are left out, unknown ones passed over. A file without its closing tag was cut off, and is refused.
+// the book, a corrected edition of it is known. A mark has "corrected" when its passage was: see moved_marks.h. Texts
+// stand in elements, since the parser ends an attribute at ">"; empty ones are left out, unknown ones passed over. A
+// file without its closing tag was cut off, and is refused.
 
 #include <span>
 #include <string>
@@ -67,6 +69,8 @@ void writeMark(std::string& xml, const ZRHistoryBookmark& mark)
     writeAttribute(xml, "shortcut", mark.shortcut);
     writeAttribute(xml, "time", mark.timestamp);
     writeAttribute(xml, "page", mark.page);
+    if (mark.correctedText != 0)
+        writeAttribute(xml, "corrected", mark.correctedText);
     xml += ">";
     writeTexts<ZRHistoryBookmark>(xml, mark, kMarkTexts);
     xml += "</mark>\n";
@@ -163,6 +167,8 @@ void HistoryReader::readMarkAttribute(Name name, int64_t value)
         _mark->timestamp = value;
     else if (name == U"page")
         _mark->page = within(INT32_MAX);
+    else if (name == U"corrected")
+        _mark->correctedText = uint32_t(value);
 }
 
 void HistoryReader::OnTagClose(const Char32*, const Char32* name, bool)

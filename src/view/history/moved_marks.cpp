@@ -1,82 +1,102 @@
 #include "view/history/moved_marks.h"
 
-#include <optional>
-
+#include "core/fingerprint.h"
 #include "dom/document.h"
-#include "dom/place/letter_count.h"
 #include "dom/place/range.h"
+#include "view/history/book_letters.h"
 #include "view/history/file_history.h"
 #include "view/history/position_texts.h"
 
 namespace {
 
-constexpr int kTellingLength = 48; // of a text, in letters
-constexpr int kEllipsisLength = 3;
-
-// The text of a bookmark within a paragraph begins with an ellipsis.
-String32 firstLettersOf(const ZRHistoryBookmark& mark)
+uint32_t fingerprintOf(std::string_view letters)
 {
-    const bool isExcerpt = mark.kind == BookmarkKind::Position && mark.selectionText.startsWithAscii("...");
-    return countedLetters(mark.selectionText).substr(isExcerpt ? kEllipsisLength : 0, kTellingLength);
+    Fingerprint fingerprint;
+    for (const char letter : letters)
+        fingerprint.add(uint8_t(letter));
+    return uint32_t(fingerprint.bits);
 }
 
 class MarkFinder {
 public:
-    explicit MarkFinder(const ldomDocument& document) : _document(document) {}
+    MarkFinder(const ldomDocument& document, BookLetters& letters) : _document(document), _letters(letters) {}
 
     void follow(ZRHistoryBookmark& mark)
     {
-        const String32 letters = firstLettersOf(mark);
-        if (letters.isEmpty())
+        const std::string own = lettersOf(mark.selectionText);
+        if (own.empty())
             return;
-        const ldomXPointerBase place = _document.positionFromString(mark.startText);
-        const ldomXPointerBase start = mark.kind == BookmarkKind::Position ? excerptStart(place) : place;
-        if (mark.isNote() ? !isWhole(mark, start) : !beginsWith(start, letters))
-            search(mark, letters, start);
+        const std::string there = lettersAt(mark, own);
+        if (isOwnText(mark, own, there) || fingerprintOf(there) == mark.correctedText)
+            return;
+        search(mark, own);
+        mark.correctedText = fingerprintOf(lettersAt(mark, own));
     }
 
 private:
-    static bool beginsWith(const ldomXPointerBase& start, const String32& letters)
+    ldomXPointerBase startOf(const ZRHistoryBookmark& mark) const
     {
-        const String32 there = lettersFrom(start, letters.length() + kEllipsisLength);
-        return there.view().find(letters.view()) != there.view().npos;
+        const ldomXPointerBase place = _document.positionFromString(mark.startText);
+        return mark.kind == BookmarkKind::Position ? excerptStart(place) : place;
     }
 
-    bool isWhole(const ZRHistoryBookmark& note, const ldomXPointerBase& start) const
+    std::string lettersAt(const ZRHistoryBookmark& mark, const std::string& own) const
     {
-        const ldomXRange range(start, _document.positionFromString(note.endText));
-        return range.isSorted() && countedLetters(range.collectText()) == countedLetters(note.selectionText);
+        if (!mark.isNote())
+            return lettersFrom(startOf(mark), std::min(int(own.size()), kTellingLetters));
+        const ldomXRange range(startOf(mark), _document.positionFromString(mark.endText));
+        return range.isSorted() ? lettersOf(range.collectText()) : std::string();
     }
 
-    void search(ZRHistoryBookmark& mark, const String32& letters, const ldomXPointerBase& start)
+    static bool isOwnText(const ZRHistoryBookmark& mark, std::string_view own, std::string_view there)
     {
-        if (!_count)
-            _count.emplace(_document);
+        return there == (mark.isNote() ? own : own.substr(0, kTellingLetters));
+    }
+
+    void search(ZRHistoryBookmark& mark, std::string_view own)
+    {
+        const ldomXPointerBase start = startOf(mark);
         const int near =
-            start.isSet() ? _count->before(start) : int(int64_t(_count->total()) * mark.percent / kWholeBook);
-        const int reach = 100 * letters.length() * letters.length(); // a short text stands in many places
-        std::optional<int> found = _count->find(letters, near + _shift, reach);
+            start.isSet() ? _letters.before(start) : int(int64_t(_letters.count()) * mark.percent / kWholeBook);
+        const std::string_view opening = own.substr(0, kTellingLetters);
+        const int reach = 100 * int(opening.size() * opening.size()); // a short text stands in many places
+        const std::string_view passage = own.substr(0, 2 * kTellingLetters);
+        std::optional<int> found = _letters.find(passage, near + _shift, reach);
         if (!found && _shift != 0)
-            found = _count->find(letters, near, reach);
+            found = _letters.find(passage, near, reach);
         if (!found)
             return;
-        if (letters.length() == kTellingLength)
+        if (opening.size() == kTellingLetters)
             _shift = *found - near;
-        mark.startText = _count->positionAfter(*found).toStoredPathString();
+        const ldomXPointerBase place =
+            _letters.startAt(*found, mark.isNote() ? signsBeforeLetters(mark.selectionText) : 0);
+        const bool isCorrected = lettersFrom(place, int(opening.size())) != opening; // so it may be a few letters off
+        if (!isCorrected || !start.isSet() || std::abs(*found - near) > kTellingLetters)
+            mark.startText = place.toStoredPathString();
         if (mark.isNote())
-            mark.endText = _count->endOf(*found + countedLetters(mark.selectionText).length()).toStoredPathString();
+            mark.endText = endOf(own, *found, signsBehindLetters(mark.selectionText)).toStoredPathString();
+    }
+
+    // Corrections may have made the passage longer.
+    ldomXPointerBase endOf(std::string_view passage, int start, int signs)
+    {
+        const std::string_view tail =
+            passage.substr(passage.size() - std::min(passage.size(), size_t(kTellingLetters)));
+        const int expected = start + int(passage.size() - tail.size());
+        const int last = _letters.find(tail, expected, int(passage.size())).value_or(expected) + int(tail.size()) - 1;
+        return _letters.endBehind(last, signs);
     }
 
     const ldomDocument& _document;
-    std::optional<LetterCount> _count; // most books don't need it
-    int _shift = 0;                    // of the mark before: a new preface moves all that follow it
+    BookLetters& _letters;
+    int _shift = 0; // of the mark before: a new preface moves all that follow it
 };
 
 } // namespace
 
-void findMovedMarks(ZRHistoryEntry& book, const ldomDocument& document)
+void findMovedMarks(ZRHistoryEntry& book, const ldomDocument& document, BookLetters& letters)
 {
-    MarkFinder finder(document);
+    MarkFinder finder(document, letters);
     finder.follow(book.lastPosition);
     for (ZRHistoryBookmark* mark : book.bookmarks)
         finder.follow(*mark);

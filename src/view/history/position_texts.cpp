@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
 #include "dom/document.h"
 #include "dom/toc.h"
@@ -44,17 +43,6 @@ const ldomNode* sectionTitledBy(const ldomNode* node)
     for (; node && !isSectionOrBody(node); node = node->parentNode())
         isInTitle |= node->nameId() == ElementId::title || node->nameId() == ElementId::subtitle;
     return isInTitle ? node : nullptr;
-}
-
-// An edition may have other quotation marks, hyphens and spaces.
-String32 lettersOf(const String32& text)
-{
-    String32 letters;
-    for (const Char32 c : text.view()) {
-        if (!isWordBreakChar(c) && !isBlankChar(c) && c != kSoftHyphen)
-            letters += c;
-    }
-    return letters;
 }
 
 // Of a text that may be as long as a book, and is not to be copied.
@@ -119,23 +107,6 @@ String32 textAtPlace(const ldomXPointerBase& position)
         text += utf8ToString32N(bytes.data(), int(bytes.size()));
     }
     return text.substr(0, kLength);
-}
-
-bool holdsText(const ldomDocument& document, const String32& text)
-{
-    const String32 wanted = lettersOf(text);
-    if (wanted.isEmpty())
-        return true;
-    const int middle = (wanted.length() + 1) / 2;
-    const String32 halves[] = {wanted.substr(0, middle), wanted.substr(wanted.length() - middle)};
-    String32 passed;
-    for (ldomXPointerEx at(document.rootElement(), 0); at.stepToNextText();) {
-        passed += lettersOf(at.nodeText());
-        if (passed.find(halves[0]) >= 0 || passed.find(halves[1]) >= 0)
-            return true;
-        passed = passed.substr(std::max(passed.length() - middle, 0));
-    }
-    return false;
 }
 
 String8 formatBookPercent(int percent, Char8 decimalMark)

@@ -11,10 +11,8 @@ String32 positionHeaderText(const ldomXPointerBase& position);
 ldomXPointerBase excerptStart(const ldomXPointerBase& position);
 String32 positionExcerpt(const ldomXPointerBase& position);
 
-// The text at the position, by which another edition of the book is known. holdsText tells whether it has that, or one
-// half where the other was corrected; the empty text is in every book.
+// The text at the position, by which another edition of the book is known.
 String32 textAtPlace(const ldomXPointerBase& position);
-bool holdsText(const ldomDocument& document, const String32& text);
 
 // "12.34%"
 String8 formatBookPercent(int percent, Char8 decimalMark);

@@ -7,6 +7,7 @@
 #include "core/text/string_convert.h"
 #include "dom/document.h"
 #include "dom/page/shown_place.h"
+#include "view/history/book_letters.h"
 #include "view/history/moved_marks.h"
 #include "view/history/position_texts.h"
 #include "view/history/text_forms.h"
@@ -38,18 +39,51 @@ std::optional<int> distanceTo(BookmarkKind kind, const Rect& first, const Rect& 
     return fromMiddle(point.x, last.left, last.right);
 }
 
-// Older versions stored no text for the last position. Its section is known all the same.
-bool isPlaceOf(const ZRHistoryBookmark& last, const ldomXPointerBase& position)
+// Older versions stored no text for the last position. Its section is known all the same, and how far it lay in the
+// book: `y`. Of a paragraph whose inner elements have changed, the path finds no more than the beginning.
+bool isPlaceOf(const ZRHistoryBookmark& last, const ldomXPointerBase& position, int y, int reach)
 {
-    return !last.selectionText.isEmpty() || positionHeaderText(position) == last.headerText;
+    if (!last.selectionText.isEmpty())
+        return true;
+    Rect block;
+    const bool isInside =
+        position.atElement() && computeBlockRect(position, block) && y > block.top && y < block.bottom;
+    return !isInside && std::abs(position.screenPoint().y - y) <= reach &&
+           positionHeaderText(position) == last.headerText;
 }
 
+// Another issue of a paper begins and ends alike, and another volume has the same preface: the middle tells them apart.
 // A title may be corrected, too. It counts only where an older version has stored no text.
-bool isEditionOf(const ZRHistoryEntry& earlier, const ldomDocument& document, const String32& title)
+bool isEditionOf(const ZRHistoryEntry& earlier, BookLetters& letters, const String32& title)
 {
-    const bool isSameBook =
-        earlier.middleText.isEmpty() ? earlier.title == title : holdsText(document, earlier.middleText);
-    return isSameBook && holdsText(document, earlier.lastPosition.selectionText);
+    const auto holds = [&](const String32& text) {
+        return letters.find(lettersOf(text), 0, letters.count()).has_value();
+    };
+    const bool isSameBook = earlier.middleText.isEmpty() ? earlier.title == title : holds(earlier.middleText);
+    return isSameBook && holds(earlier.lastPosition.selectionText);
+}
+
+// Of a file whose copying was interrupted, the middle lies near the beginning of the whole one.
+bool isBrokenCopy(const ZRHistoryEntry& earlier, BookLetters& letters)
+{
+    const int middle = letters.count() / 2;
+    return letters.find(lettersOf(earlier.middleText), middle, middle).value_or(middle) < letters.count() / 3;
+}
+
+// A corrected edition goes on where the book was left. Another text that has only the name in common is a new one.
+const ZRHistoryEntry* findEarlierEdition(const ZRFileHist& history, const String32& path, BookLetters& letters,
+                                         const String32& title)
+{
+    const ZRHistoryEntry* latest = nullptr;
+    for (const ZRHistoryEntry* entry : history.entries()) {
+        if (entry->fullPath() != path || !isEditionOf(*entry, letters, title))
+            continue;
+        if (!isBrokenCopy(*entry, letters))
+            return entry;
+        if (!latest)
+            latest = entry;
+    }
+    return latest;
 }
 
 } // namespace
@@ -88,25 +122,32 @@ void LVDocView::restorePosition()
 {
     if (fileName().isEmpty())
         return;
+    checkRender(); // the layout may add the boxes that an old path counts
+    BookLetters letters(*_document);
     const uint32_t checkSum = _book.checkSum();
     _history.followFile(fileName(), fileSize(), checkSum, bookTitle(), bookAuthors());
-    if (!_history.getRecord(fileName(), fileSize(), checkSum))
-        findPlaceOfEarlierFile();
-    checkRender(); // the layout may add the boxes that an old path counts
+    if (!_history.getRecord(fileName(), fileSize(), checkSum)) {
+        if (const ZRHistoryEntry* earlier = findEarlierEdition(_history, fileName(), letters, bookTitle()))
+            _history.goOnFrom(*earlier, fileName(), fileSize(), checkSum);
+    }
     ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize(), checkSum);
     if (entry) {
         learnExportedNotes(*entry);
         followTextForm(*entry);
         if (!_isBookCutShort)
-            findMovedMarks(*entry, *_document);
+            findMovedMarks(*entry, *_document, letters);
     }
     const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize(), checkSum);
-    if (!position.isSet() || !isPlaceOf(entry->lastPosition, position)) {
+    const int height = docFullHeight();
+    // The share was rounded down, and the end of the page before is not the place.
+    const int y = entry ? int(int64_t(height) * (entry->lastPosition.percent + 1) / kWholeBook) : 0;
+    const int reach = _docFormat == DocFormatText ? textHeight() * 3 / 2 : height; // tables and pictures change theirs
+    if (!position.isSet() || !isPlaceOf(entry->lastPosition, position, y, reach)) {
         ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",
                          string32ToUtf8(fileName()).data(), int(fileSize()));
         // A later version may build another tree from the same book. The share of it that was read still holds.
         if (entry)
-            jumpToY(int(int64_t(docFullHeight()) * entry->lastPosition.percent / kWholeBook));
+            jumpToY(y);
         return;
     }
     ZRLog::writeInfo("LVDocView::restorePosition() - last position is found");
@@ -118,24 +159,6 @@ void LVDocView::restorePosition()
         firstPositionOn(_pages[last.page]).toStoredPathString() == last.startText)
         jumpToPage(last.page);
     refreshBookmarkHighlights();
-}
-
-// A corrected edition goes on where the book was left. Another text that has only the name in common is a new one.
-void LVDocView::findPlaceOfEarlierFile()
-{
-    const ZRHistoryEntry* earlier = nullptr;
-    int triesLeft = 5; // each may read the whole text, and a paper has another issue every day
-    for (const ZRHistoryEntry* entry : _history.entries()) {
-        if (entry->fullPath() != fileName() || triesLeft-- <= 0 || !isEditionOf(*entry, *_document, bookTitle()))
-            continue;
-        const bool isBrokenCopy = entry->fileSize < fileSize() / 10 * 9; // it came between two whole ones
-        if (!earlier || !isBrokenCopy)
-            earlier = entry;
-        if (!isBrokenCopy)
-            break;
-    }
-    if (earlier)
-        _history.goOnFrom(*earlier, fileName(), fileSize(), _book.checkSum());
 }
 
 // The marks of a plain text that was last read in the other form get their paths in this one.

@@ -1,11 +1,15 @@
 #include <algorithm>
 #include <filesystem>
+#include <random>
 #include <set>
+#include <sstream>
 
 #include "core/setting_keys.h"
 #include "dom/document.h"
 #include "stream/stream_tools.h"
 #include "support/zip_writer.h"
+#include "view/history/book_letters.h"
+#include "view/history/moved_marks.h"
 #include "view/page_texts.h"
 #include "view/view_fixture.h"
 
@@ -91,7 +95,9 @@ TEST_F(Bookmarks, TheHistoryFileGivesBackEverythingOrNothing)
 {
     String32 comment = U"  a <b> & \"c\"\nё ";
     comment.appendRepeated('x', 9000);
-    const ZRHistoryBookmark citation = *citeSentence(comment);
+    ZRHistoryBookmark& cited = *citeSentence(comment);
+    cited.correctedText = 0xFEDCBA98;
+    const ZRHistoryBookmark citation = cited;
     ASSERT_TRUE(open("second.fb2", novel(2)));
     view.savePosition();
     const std::string file = fileOf(view.history());
@@ -211,6 +217,104 @@ TEST_F(Bookmarks, AnotherIssueOfAPaperIsANewOneThoughItBeginsAndEndsAlike)
     EXPECT_TRUE(view.savePosition()->bookmarks.isEmpty());
 }
 
+namespace {
+
+// Words in no order, so that no two passages are alike.
+std::vector<std::string> story(const std::string& words)
+{
+    std::vector<std::string> list;
+    std::istringstream in(words);
+    for (std::string word; in >> word;)
+        list.push_back(word);
+    std::vector<std::string> paragraphs(120);
+    std::minstd_rand random(7);
+    for (std::string& paragraph : paragraphs) {
+        for (int i = 0; i < 50; ++i)
+            paragraph += list[random() / 64 % list.size()] + (i < 49 ? " " : ".");
+    }
+    return paragraphs;
+}
+
+std::string bookOf(const std::vector<std::string>& paragraphs, size_t pictureSize = 0)
+{
+    std::string book = "<FictionBook><body>";
+    for (size_t i = 0; i < paragraphs.size(); ++i)
+        book += (i % 20 == 0 ? i > 0 ? "</section><section>" : "<section>" : "") + ("<p>" + paragraphs[i] + "</p>");
+    return book + "</section></body><binary id='c.png' content-type='image/png'>" + std::string(pictureSize, 'A') +
+           "</binary></FictionBook>";
+}
+
+} // namespace
+
+TEST_F(Bookmarks, HoldInAnEditionOfAnotherSpelling)
+{
+    const struct {
+        const char* before;
+        const char* after;
+    } spellings[] = {
+        {"ещё чёрный берег вечер тишина фонарь", "еще черный берег вечер тишина фонарь"},
+        {"домъ вѣтеръ рѣка линія берегъ міръ вечеръ", "дом ветер река линия берег мир вечер"},
+        {"příliš žluťoučký kůň večer řeka šíp dům", "prilis zlutoucky kun vecer reka sip dum"},
+        {"ştiinţă oraş viaţă noapte apă", "știință oraș viață noapte apă"},
+        {"“ﬁne” oﬃce ‘ﬂower’ Straße river", "\"fine\" office 'flower' Strasse river"},
+        {"đường biển rất đẹp và người ta", "đương biên rât đep va ngươi ta"},
+    };
+    const auto citedRange = [&] {
+        const ZRHistoryBookmark& mark = *view.currentHistoryRecord()->bookmarks[0];
+        return ldomXRange(view.document()->positionFromString(mark.startText),
+                          view.document()->positionFromString(mark.endText));
+    };
+    for (const auto& [before, after] : spellings) {
+        view.history().removeAllEntries();
+        ASSERT_TRUE(open("tides.fb2", bookOf(story(before))));
+        const ldomXPointerBase start =
+            view.document()->positionFromString(U"/FictionBook/body/section[4]/p[5]/text().0");
+        view.jumpToPointer(start);
+        view.addRangeBookmark(ldomXRange(start, {start.node(), start.nodeText().length()}), BookmarkKind::Comment, {});
+
+        std::vector<std::string> edition = story(after);
+        const std::string cited = edition[64];
+        edition.insert(edition.begin(), 20, "A preface.");
+        ASSERT_TRUE(open("tides.fb2", bookOf(edition)));
+        view.restorePosition();
+        EXPECT_TRUE(shows(cited.substr(0, 12))) << after;
+        ASSERT_EQ(view.currentHistoryRecord()->bookmarks.count(), 1) << after;
+        EXPECT_EQ(utf8(citedRange().collectText()), cited);
+    }
+}
+
+TEST_F(Bookmarks, TheThirdEditionFollowsTheSecondThoughThatHadSmallerPictures)
+{
+    const std::vector<std::string> text = story("water stones shore evening silence lantern harbour window letter");
+    int chapter = 2;
+    for (const size_t pictureSize : {30000, 5, 31000}) {
+        ASSERT_TRUE(open("tides.fb2", bookOf(text, pictureSize)));
+        view.restorePosition();
+        EXPECT_EQ(view.savePosition()->bookmarks.count(), chapter - 2);
+        const std::string path = "/FictionBook/body/section[" + std::to_string(chapter++) + "]/p[2]/text().0";
+        view.jumpToPointer(view.document()->positionFromString(text32(path)));
+        view.saveShortcutBookmark(0);
+    }
+}
+
+TEST_F(Bookmarks, ACorrectedPassageIsSearchedForOnce)
+{
+    ZRHistoryBookmark& citation = *citeSentence({});
+    const String32 place = citation.startText;
+    citation.selectionText = U"Where is it gone?";
+    ZRHistoryEntry& book = *view.currentHistoryRecord();
+    BookLetters letters(*view.document());
+    findMovedMarks(book, *view.document(), letters);
+    EXPECT_EQ(utf8(citation.startText), utf8(place));
+
+    BookViewer other{400, 600, 20};
+    writeFile(folder.file("other.fb2"), "<FictionBook><body><p>Here.</p><p>Where is it gone?</p></body></FictionBook>");
+    ASSERT_TRUE(other.open(folder.file("other.fb2")));
+    BookLetters lettersWithIt(*other.view.document());
+    findMovedMarks(book, *view.document(), lettersWithIt);
+    EXPECT_EQ(utf8(citation.startText), utf8(place));
+}
+
 TEST_F(Bookmarks, AreFoundAgainByTheirTextWhereTheirPathLeadsElsewhere)
 {
     const std::string cited = utf8(citeSentence(U"why?")->selectionText);
@@ -236,6 +340,37 @@ TEST_F(Bookmarks, AreFoundAgainByTheirTextWhereTheirPathLeadsElsewhere)
     book.lastPosition.startText = U"/FictionBook/body/section[2]/p"; // older versions stored no text with it
     book.lastPosition.selectionText.clear();
     expectAllInPlace();
+}
+
+TEST_F(Bookmarks, APlaceWithoutItsTextIsWhereTheShareOfTheBookSays)
+{
+    std::string lines, longParagraph;
+    for (int i = 0; i < 600; ++i) {
+        const std::string sentence = "Sentence " + std::to_string(i) + " is as long as a line of a book, or longer.";
+        lines += sentence + "\n\n";
+        longParagraph += sentence + " ";
+    }
+    const struct {
+        const char* file;
+        std::string text;
+        const Char32* otherPath; // of an older tree
+    } books[] = {
+        {"sea.txt", lines, U"/FictionBook/body/p[9]/text().0"},
+        {"sea.fb2", "<FictionBook><body><p>" + longParagraph + "</p></body></FictionBook>",
+         U"/FictionBook/body/p/span[7]/text().3"},
+    };
+    for (const auto& [file, text, otherPath] : books) {
+        ASSERT_TRUE(open(file, text));
+        for (const int page : {5, 12, 20}) {
+            view.jumpToPage(page);
+            ZRHistoryBookmark& place = view.savePosition()->lastPosition;
+            place.startText = otherPath;
+            place.selectionText.clear();
+            view.jumpToPage(0);
+            view.restorePosition();
+            EXPECT_EQ(view.currentPageIndex(), page) << file;
+        }
+    }
 }
 
 TEST_F(Bookmarks, AShortCitationMovesWithTheTextAroundIt)
