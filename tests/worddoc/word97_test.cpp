@@ -40,7 +40,7 @@ TEST(WordText, ControlCharactersAndFields)
          u"7\x15 = 1 \x14then \x13 XE \x15\x13 DATE \x14now\x15\x15.\r",
          "<p>then now.</p>"},
         {u"non\x1Estop\x1Fping\u2027\r", "<p>non-stopping</p>"},
-        {u"\x80\x81\xE9\uF061\uF0B7\r", "<p>€?éα•</p>"},
+        {u"\x80\x81\xE9\uF041\uF061\uF0B7\r", "<p>€?éΑα•</p>"},
         {u"one\ftwo\r", "<p>one two</p>"},
         {u"a\x0E"
          u"b\r",
@@ -302,7 +302,7 @@ Bytes rowEnd(const std::vector<int>& widths)
 
 Bytes listLevel(int format, std::u16string_view text)
 {
-    return padded(le(1, 4) + le(uint64_t(format), 1), 28) + le(text.size(), 2) + twoByteText(text);
+    return padded(le(1, 4) + le(uint64_t(format), 2), 28) + le(text.size(), 2) + twoByteText(text);
 }
 
 // List 1 counts from 1 on its first two levels and has bullets on the others; list 2 has only bullets.
@@ -358,19 +358,21 @@ TEST(WordLists, AnOverrideChangesALevel)
               R"(<ul><li>a</li></ul><ol><li value="7">b</li></ol>)");
 }
 
-// Chapters "II.", items "(b)" and "II.b", and a level without a mark.
+// Chapters "II.", items "(b)", a level without a mark, items "II.b", and sections "2.01".
 Word97File fileWithLabels()
 {
+    constexpr int kTwoDigits = 22, kAllInDigits = 0x400;
     const auto text = [](std::u16string text) {
         std::ranges::replace(text, u'1', u'\0');
         std::ranges::replace(text, u'2', u'\1');
+        std::ranges::replace(text, u'5', u'\4');
         return text;
     };
     Word97File file;
     file.table(0x2EA, le(1, 4) + padded(le(71, 4), 16) + le(0, 4));
     file.table(0x2E2, le(1, 2) + padded(le(71, 4), 28),
                listLevel(1, text(u"1.")) + listLevel(4, text(u"(2)")) + listLevel(255, u"") +
-                   repeated(listLevel(2, text(u"1.2")), 6));
+                   listLevel(2, text(u"1.2")) + repeated(listLevel(kTwoDigits | kAllInDigits, text(u"1.5")), 5));
     return file;
 }
 
@@ -378,11 +380,12 @@ TEST(WordLists, LabelsAreShownAsTheDocumentHasThem)
 {
     Word97File file = fileWithLabels();
     file.paragraph(u"a\r", item(1, 0)).paragraph(u"Title\r", item(1, 0), 1).paragraph(u"b\r", item(1, 1));
-    file.paragraph(u"c\r", item(1, 1)).paragraph(u"d\r", item(1, 3)).paragraph(u"plain\r", item(1, 2));
+    file.paragraph(u"c\r", item(1, 1)).paragraph(u"d\r", item(1, 3)).paragraph(u"e\r", item(1, 4));
+    file.paragraph(u"plain\r", item(1, 2));
     const std::string heading = "margin-top: 14px; margin-bottom: 14px; ";
     EXPECT_EQ(body(file), "<ol type=\"labelled\"><li><p>I. a</p></li></ol><p style=\"text-align: left; " + heading +
                               "\">II. Title</p><ol type=\"labelled\"><li><p>(a) b</p></li><li><p>(b) c</p></li>"
-                              "<li><p>II.b d</p></li></ol><p>plain</p>");
+                              "<li><p>II.b d</p></li><li><p>2.01 e</p></li></ol><p>plain</p>");
 }
 
 TEST(WordLists, InACellTheMarksAreText)

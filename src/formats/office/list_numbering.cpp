@@ -16,11 +16,11 @@ std::u32string_view withoutPunctuation(std::u32string_view label)
     return label.substr(0, label.find_last_not_of(kPunctuation) + 1);
 }
 
-// Two digits stay such: "Section 1.01" stands below "Article I".
-std::u16string numeralOf(const ListItem& item, bool isLegal)
+void appendNumeral(ListItem& item, const ListItem& level)
 {
-    const bool becomesDigits = isLegal && item.numberFormat != WordTwoDigits && !isBulletFormat(item.numberFormat);
-    return wordNumberText(becomesDigits ? uint8_t(WordDigits) : item.numberFormat, item.number);
+    const uint8_t format = item.isLegal ? inDigits(level.numberFormat) : level.numberFormat;
+    for (const char16_t c : wordNumberText(format, level.number))
+        item.label += Char32(c);
 }
 
 } // namespace
@@ -62,8 +62,7 @@ ListItem labelledItem(std::span<const ListItem> levels)
         if (pattern[i] != '%' || i + 1 == pattern.size() || !isAsciiDigit(pattern[i + 1]))
             item.label += pattern[i];
         else if (const size_t level = pattern[++i] - U'1'; level < levels.size())
-            for (const char16_t c : numeralOf(levels[level], item.isLegal))
-                item.label += Char32(c);
+            appendNumeral(item, levels[level]);
     }
     return item;
 }

@@ -202,13 +202,14 @@ uint16_t nextNumber97(WordLists& lists, const WordParagraphInfo& paragraph)
 }
 
 // Of one level of the paragraph's list, as the labels of deeper levels repeat it.
-std::u16string numberOfLevel(const WordLists& lists, const WordParagraphInfo& paragraph, uint8_t number, bool inDigits)
+std::u16string numberOfLevel(const WordLists& lists, const WordParagraphInfo& paragraph, uint8_t number, bool isLegal)
 {
     const WordListLevel* level = wordFindListLevel(lists, paragraph.listOverride, number);
     const auto counter = lists.counters.find(counterOf(lists, paragraph.listOverride, number));
     const uint16_t value =
         counter != lists.counters.end() ? counter->second : firstNumberOf(lists, paragraph.listOverride, number);
-    return wordNumberText(inDigits || !level ? 0 : level->numberFormat, value);
+    const uint8_t format = level ? level->numberFormat : uint8_t(WordDigits);
+    return wordNumberText(isLegal ? inDigits(format) : format, value);
 }
 
 WordListMark nextMark97(WordLists& lists, const WordParagraphInfo& paragraph)

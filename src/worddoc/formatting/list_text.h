@@ -26,6 +26,12 @@ constexpr bool isBulletFormat(uint8_t numberFormat)
     return numberFormat == WordBullet || numberFormat == 25 || numberFormat == WordNoNumber;
 }
 
+// In a label that has all its numbers in digits. Two digits stay such: "Section 1.01" stands below "Article I".
+constexpr uint8_t inDigits(uint8_t numberFormat)
+{
+    return numberFormat == WordTwoDigits || isBulletFormat(numberFormat) ? numberFormat : uint8_t(WordDigits);
+}
+
 char16_t wordListText(uint16_t listCharacter); // the bullet that a list names
 // In digits where the format has no numeral for the number.
 std::u16string wordNumberText(uint8_t numberFormat, int number);

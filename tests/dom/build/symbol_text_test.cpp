@@ -12,6 +12,7 @@ TEST(SymbolText, TextsInMissingTypefacesOfSymbolsShowWhatIsMeant)
         {"<i class='s'>\u00B7a\u00A0<span style='font-family: Times'>b</span>c</i>", "•α\u00A0bχ"},
         {"<font face='symbol'>\u00A3</font><font face='Wingdings'>\u0178<font face='Arial'>a</font></font>", "≤•a"},
         {"<span style='font-family: Times, Symbol'>a</span>", "a"},
+        {"<font face='Symbol'>'A@•…</font><font face='Symbol'>α-helix·</font>", "∋Α≅•…α-helix·"},
     };
     for (const auto& [markup, expected] : cases) {
         const StyledDocument book(std::string("<style>.s { font-family: Symbol, serif }</style><p id='p'>") + markup);
