@@ -18,17 +18,13 @@ namespace {
 
 constexpr uint32_t kMaxPartInMemory = 256 * 1024;
 
-constexpr std::u32string_view kVoidTags[] = {U"area",  U"base", U"br",   U"col",   U"embed",  U"hr",    U"img",
-                                             U"input", U"link", U"meta", U"param", U"source", U"track", U"wbr"};
 constexpr std::u32string_view kFrameTags[] = {U"html", U"head", U"body"};
 constexpr std::u32string_view kHeadTags[] = {U"html", U"head", U"base", U"link", U"meta", U"object", U"param"};
 constexpr std::u32string_view kHeadTextTags[] = {U"title", U"style", U"script", U"noscript", U"xml"};
 
-// The list's own text of the name; null when it isn't listed.
-const Char32* findAmong(std::span<const std::u32string_view> tags, std::u32string_view name)
+bool isAmong(std::span<const std::u32string_view> tags, std::u32string_view name)
 {
-    const auto found = std::find(tags.begin(), tags.end(), name);
-    return found == tags.end() ? nullptr : found->data();
+    return std::ranges::count(tags, name) > 0;
 }
 
 String32 prefixOfPart(size_t index)
@@ -119,18 +115,19 @@ void JoinedBook::addContentsOfParts()
 ldomNode* LooseHtmlPage::OnTagOpen(const Char32* prefix, const Char32* name)
 {
     const std::u32string_view tag = name;
-    _isTagDropped = tag.starts_with('?') || (_isInBody && findAmong(kFrameTags, tag));
+    _isTagDropped = tag.starts_with('?') || (_isInBody && isAmong(kFrameTags, tag));
     if (_isTagDropped)
         return nullptr;
 
     if (tag == U"body")
         _isInBody = true;
-    else if (!_isInBody && findAmong(kHeadTextTags, tag))
+    else if (!_isInBody && isAmong(kHeadTextTags, tag))
         _isInHeadText = true;
-    else if (!_isInBody && !_isInHeadText && !findAmong(kHeadTags, tag))
+    else if (!_isInBody && !_isInHeadText && !isAmong(kHeadTags, tag))
         openBody();
-    _voidTag = findAmong(kVoidTags, tag);
-    return _part.OnTagOpen(prefix, name);
+    ldomNode* element = _part.OnTagOpen(prefix, name);
+    _voidElement = element && isVoidElement(element->nameId()) ? element : nullptr;
+    return element;
 }
 
 void LooseHtmlPage::OnTagAttribute(const Char32* prefix, const Char32* name, const Char32* value)
@@ -144,15 +141,15 @@ void LooseHtmlPage::OnTagBody()
     if (_isTagDropped)
         return;
     _part.OnTagBody();
-    if (_voidTag)
-        _part.OnTagClose(U"", _voidTag, true);
+    if (_voidElement)
+        _part.OnTagClose(U"", _voidElement->elementName().data(), true);
 }
 
 void LooseHtmlPage::OnTagClose(const Char32* prefix, const Char32* name, bool selfClosing)
 {
-    if (findAmong(kHeadTextTags, name))
+    if (isAmong(kHeadTextTags, name))
         _isInHeadText = false;
-    if (name[0] != '?' && !findAmong(kFrameTags, name) && !findAmong(kVoidTags, name))
+    if (name[0] != '?' && !isAmong(kFrameTags, name))
         _part.OnTagClose(prefix, name, selfClosing);
 }
 

@@ -55,7 +55,7 @@ private:
     void openBody();
 
     LVXMLParserCallback& _part;
-    const Char32* _voidTag = nullptr; // its start tag is being read
+    const ldomNode* _voidElement = nullptr; // its start tag is being read
     bool _isInBody = false;
     bool _isInHeadText = false;
     bool _isTagDropped = false;

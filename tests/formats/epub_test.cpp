@@ -119,15 +119,18 @@ TEST(EpubBook, ShowsEveryKindOfItemOnceAndPassesOverMissingOnes)
     Epub epub;
     epub.manifest += item("gif", "a%20b.gif", "image/gif") + item("svg", "svg/s.svg", "image/svg+xml") +
                      item("pdf", "x.pdf", "application/pdf", "fallback='html'") + item("html", "h.html", "text/html") +
-                     item("loop", "y.pdf", "application/pdf", "fallback='loop'") + item("gone", "gone.xhtml");
+                     item("loop", "y.pdf", "application/pdf", "fallback='loop'") + item("gone", "gone.xhtml") +
+                     item("bare", "bare.xhtml");
     epub.spine = "";
-    for (const std::string id : {"gif", "svg", "pdf", "loop", "gone", "unknown", "one", "one"})
+    for (const std::string id : {"gif", "svg", "pdf", "loop", "gone", "unknown", "bare", "one", "one"})
         epub.spine += "<itemref idref='" + id + "'/>";
     epub.files.push_back({"OPS/a b.gif", kSmallGif});
     epub.files.push_back({"OPS/svg/s.svg", "<svg><text>no</text><image xlink:href='../a b.gif'/></svg>"});
     epub.files.push_back({"OPS/h.html", "<TITLE>no</TITLE><P>Loose<BR>page</P></BODY><p>goes on"});
+    epub.files.push_back(
+        {"OPS/bare.xhtml", kDeclaration + "<html><head><title>no</title></head><p>No body</p></html>"});
     OpenedBook book(epub.bytes());
-    EXPECT_EQ(book.visibleText(), "Loose\npage\ngoes on\nFirst on\n");
+    EXPECT_EQ(book.visibleText(), "Loose\npage\ngoes on\nNo body\nFirst on\n");
     EXPECT_EQ(book.pictureWidths(), (Numbers{3, 3}));
 }
 

@@ -31,7 +31,7 @@ void parseXmlInto(ldomDocument& document, std::string_view text)
 
 void parseHtmlInto(ldomDocument& document, std::string_view text)
 {
-    // The parser drops what stands before the first tag.
+    // The parser drops what stands before a whole page.
     const std::string markup = text.starts_with('<') ? std::string(text) : "<!doctype html>" + std::string(text);
     ldomDocumentWriterFilter writer(&document);
     parseUtf8(LVHTMLParser(streamOf(markup), &writer));

@@ -14,15 +14,6 @@ namespace {
 constexpr int kExpectedPartCount = 100;
 constexpr int kMaxHeadStyles = 1024 * 1024; // characters; those of real books have thousands
 
-// What comes between a part's bodies and shows nothing.
-constexpr std::u32string_view kHeadTags[] = {U"html", U"head", U"title", U"base",
-                                             U"meta", U"link", U"style", U"script"};
-
-bool isHeadTag(std::u32string_view tag)
-{
-    return tag.starts_with('?') || std::ranges::count(kHeadTags, tag) > 0;
-}
-
 String32 idInPart(const String32& partPrefix, const String32& id)
 {
     return partPrefix + U"_ " + id;
@@ -101,7 +92,7 @@ void ldomDocumentFragmentWriter::OnEncodingDetected(const Char32* name, const Ch
 void ldomDocumentFragmentWriter::OnParseStart(LVFileFormatParser* parser)
 {
     LVXMLParserCallback::OnParseStart(parser);
-    _isHeadOver = _isWrapperOpen = _insideContent = _isBaseImplied = false;
+    _insideContent = false;
     _innerBaseTags = 0;
     _headElement = HeadElement::Other;
     _importHrefs.clear();
@@ -114,7 +105,7 @@ void ldomDocumentFragmentWriter::OnParseEnd()
 {
     if (_parentAwaitsTagBody) // the part was cut off inside a tag
         OnTagBody();
-    if (std::exchange(_isWrapperOpen, false))
+    if (_insideContent && !_wrapperTag.isEmpty())
         _parentWriter->OnTagClose(U"", _wrapperTag.data(), false);
     _insideContent = false;
 }
@@ -123,27 +114,23 @@ ldomNode* ldomDocumentFragmentWriter::OnTagOpen(const Char32* prefix, const Char
 {
     const std::u32string_view tag = name;
     _isPictureTag = tag == U"img" || tag == U"image";
-    const bool isBaseTag = tag == _baseTag.view();
-    if (isBaseTag && _isBaseImplied)
-        closeBase();
-    else if (!isBaseTag && !_insideContent && _isHeadOver && !isHeadTag(tag))
-        openImpliedBase();
+    _isBehindBase = false;
     if (_insideContent) {
-        _innerBaseTags += isBaseTag;
+        _innerBaseTags += tag == _baseTag.view();
         _parentAwaitsTagBody = true;
         return _parentWriter->OnTagOpen(prefix, name);
     }
 
     _headElement = HeadElement::Other;
-    if (isBaseTag)
-        return openBase();
+    if (tag == _baseTag.view()) {
+        _insideContent = true;
+        return _wrapperTag.isEmpty() ? nullptr : openWrapper();
+    }
     if (tag == U"link") {
         _headElement = HeadElement::Link;
         _link = {};
     } else if (tag == U"style") {
         _headElement = HeadElement::Style;
-    } else if (tag == U"title" || tag == U"script") {
-        _headElement = HeadElement::HiddenText;
     } else if (tag == U"html") {
         _headElement = HeadElement::Html;
         _htmlDir.clear();
@@ -171,36 +158,29 @@ void ldomDocumentFragmentWriter::OnTagBody()
         _parentWriter->OnTagBody();
     if (_headElement == HeadElement::Link)
         fileStylesheetLink();
-    if (_headElement == HeadElement::Html || _headElement == HeadElement::Link)
+    if (_headElement != HeadElement::Style)
         _headElement = HeadElement::Other;
 }
 
 void ldomDocumentFragmentWriter::OnTagClose(const Char32* prefix, const Char32* name, bool selfClosing)
 {
     _headElement = HeadElement::Other;
-    if (!_insideContent) {
-        _isHeadOver |= name && std::u32string_view(name) == U"head";
+    if (!_insideContent)
         return;
-    }
     const bool isBaseTag = name && _baseTag == name;
-    if (!isBaseTag || _innerBaseTags > 0) {
-        _innerBaseTags -= isBaseTag;
-        _parentWriter->OnTagClose(prefix, name, selfClosing);
+    if (isBaseTag && _innerBaseTags == 0) {
+        _isBehindBase = true;
         return;
     }
-    closeBase();
+    _innerBaseTags -= isBaseTag;
+    _parentWriter->OnTagClose(prefix, name, selfClosing);
 }
 
 void ldomDocumentFragmentWriter::OnTextData(const Char32* text, int length, uint32_t flags)
 {
-    if (_headElement == HeadElement::Style) {
+    if (_headElement == HeadElement::Style)
         _headStyleText.appendCharsN(text, std::min(length, kMaxHeadStyles - _headStyleText.length()));
-        return;
-    }
-    if (!_insideContent && _isHeadOver && _headElement == HeadElement::Other &&
-        !std::all_of(text, text + length, isWhitespace))
-        openImpliedBase();
-    if (_insideContent)
+    else if (_insideContent && !(_isBehindBase && std::all_of(text, text + length, isWhitespace)))
         _parentWriter->OnTextData(text, length, flags);
 }
 
@@ -212,35 +192,6 @@ bool ldomDocumentFragmentWriter::OnBinaryObject(const String32& name, const uint
 void ldomDocumentFragmentWriter::OnDocumentProperty(const Char8* name, const Char8* value)
 {
     _parentWriter->OnDocumentProperty(name, value);
-}
-
-// -- the base element -------------------------------------------------------------------------------------------------
-
-// Its start tag stays open for the attributes that follow, so that it is styled with them.
-ldomNode* ldomDocumentFragmentWriter::openBase()
-{
-    _insideContent = _isHeadOver = true;
-    if (_wrapperTag.isEmpty())
-        return nullptr;
-    if (!_isWrapperOpen)
-        openWrapper();
-    _parentAwaitsTagBody = true;
-    return _parentWriter->OnTagOpen(U"", _baseTag.data());
-}
-
-void ldomDocumentFragmentWriter::openImpliedBase()
-{
-    openBase();
-    OnTagBody();
-    _isBaseImplied = true;
-}
-
-void ldomDocumentFragmentWriter::closeBase()
-{
-    _insideContent = _isBaseImplied = false;
-    _innerBaseTags = 0;
-    if (!_wrapperTag.isEmpty())
-        _parentWriter->OnTagClose(U"", _baseTag.data(), false);
 }
 
 // -- what the head contributes ----------------------------------------------------------------------------------------
@@ -273,7 +224,8 @@ void ldomDocumentFragmentWriter::fileStylesheetLink()
     ZRLog::writeTrace("CSS file href: %s", string32ToUtf8(_stylesheetFile).data());
 }
 
-void ldomDocumentFragmentWriter::openWrapper()
+// The start tag of the base element stays open for the attributes that follow, so that it is styled with them.
+ldomNode* ldomDocumentFragmentWriter::openWrapper()
 {
     const auto addIfAny = [this](const Char32* name, const String32& value) {
         if (!value.isEmpty())
@@ -284,7 +236,7 @@ void ldomDocumentFragmentWriter::openWrapper()
                           string32ToUtf8(_stylesheetFile).data());
     }
 
-    _parentWriter->OnTagOpen(U"", _wrapperTag.data());
+    ldomNode* wrapper = _parentWriter->OnTagOpen(U"", _wrapperTag.data());
     addIfAny(U"StyleSheet", _stylesheetFile);
     addIfAny(U"id", _codeBasePrefix);
     addIfAny(U"dir", _htmlDir);
@@ -293,7 +245,10 @@ void ldomDocumentFragmentWriter::openWrapper()
         _parentWriter->OnTagAttribute(U"", U"NonLinear", U"");
     _parentWriter->OnTagBody();
     writeHeadStyles();
-    _isWrapperOpen = true;
+
+    _parentWriter->OnTagOpen(U"", _baseTag.data());
+    _parentAwaitsTagBody = true;
+    return wrapper;
 }
 
 void ldomDocumentFragmentWriter::writeHeadStyles()

@@ -1,6 +1,5 @@
-// Makes one document of a book in many files (EPUB, CHM). It stands in front of the book's writer and passes on the
-// body of each part inside a wrapper element, which also carries what the part's head said of styles and language. What
-// stands between head and body or behind the body gets a body of its own.
+// Makes one document of a book in many files (EPUB, CHM). It stands in front of the book's writer and passes on each
+// part from its body on, inside a wrapper element that also carries what the part's head said of styles and language.
 // Ids get the part's prefix and links are rewritten, so that both hold in the joined document.
 #pragma once
 
@@ -40,7 +39,7 @@ public:
 
 private:
     // The element outside the content whose attributes or text are being read.
-    enum class HeadElement { Other, Html, Link, Style, HiddenText };
+    enum class HeadElement { Other, Html, Link, Style };
 
     struct Link {
         String32 href;
@@ -50,10 +49,7 @@ private:
 
     void readHeadAttribute(std::u32string_view name, const Char32* value);
     void fileStylesheetLink();
-    ldomNode* openBase();
-    void openImpliedBase();
-    void closeBase();
-    void openWrapper();
+    ldomNode* openWrapper();
     void writeHeadStyles();
     String32 resolveFile(const String32& link) const;
     String32 prefixOfLinkedPart(const String32& file) const;
@@ -67,11 +63,9 @@ private:
     String32 _codeBase; // the part's directory
     String32 _codeBasePrefix;
     bool _nonLinear = false;
-    bool _isHeadOver = false;
-    bool _isWrapperOpen = false;
     bool _insideContent = false;
-    bool _isBaseImplied = false; // the base element that is open has no tags
-    int _innerBaseTags = 0;      // open ones of whole pages that were pasted into the content
+    int _innerBaseTags = 0;     // open ones of whole pages that were pasted into the content
+    bool _isBehindBase = false; // and in no element there: white space is no part of the content
     bool _parentAwaitsTagBody = false;
     bool _isPictureTag = false; // the last one opened: it names a file, even one that is also a part of the book
 

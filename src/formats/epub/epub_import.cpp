@@ -59,7 +59,8 @@ void parseMarkup(const LVStreamRef& stream, LVXMLParserCallback& part)
 {
     if (LVXMLParser xml(stream, &part, /*allowXhtml=*/true, /*fb2Only=*/false); xml.detectFormat()) {
         xml.parseDocument();
-        return;
+        if (xml.isBodySeen())
+            return;
     }
     LooseHtmlPage page(part);
     LVHTMLParser html(stream, &page);

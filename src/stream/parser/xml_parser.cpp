@@ -23,6 +23,7 @@ constexpr std::u32string_view kXhtmlTag = U"<html xmlns=\"http://www.w3.org/1999
 constexpr std::u32string_view kCDataEnd = U"]]>";
 constexpr std::u32string_view kScriptEnd = U"</script";
 constexpr std::u32string_view kStyleEnd = U"</style";
+constexpr std::u32string_view kPageStarts[] = {U"!doctype", U"?xml", U"html", U"head"};
 
 constexpr bool isNameChar(Char32 c)
 {
@@ -173,10 +174,22 @@ bool LVXMLParser::parseDocument()
         skipPast(U"<");
     while (hasChar() && !startsMarkup(_chars[_charPos]));
     Next next = Next::Markup;
+    if (_lowerCaseNames && !isAtPageStart()) { // an HTML text of mere tags may begin with its words
+        rewind();
+        next = Next::Text;
+    }
     while (!_stopRequested && hasChar())
         next = next == Next::Markup ? readMarkup() : readText(next);
     _callback->OnParseEnd();
     return true;
+}
+
+// In front of a whole page stand headers of a mail and stray marks; with them as its text it would lose its head.
+bool LVXMLParser::isAtPageStart()
+{
+    fillCharBuffer();
+    return std::ranges::any_of(kPageStarts,
+                               [this](auto start) { return startsWithIgnoringCase(_chars + _charPos, start); });
 }
 
 LVXMLParser::Next LVXMLParser::readMarkup()

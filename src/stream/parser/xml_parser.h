@@ -16,6 +16,7 @@ public:
     bool detectFormat() override;
     bool parseDocument() override;                    // always true: a truncated document ends early
     void selectEncoding(const Char32* name) override; // also tells the receiver
+    bool isBodySeen() const { return _isBodySeen; }   // a page can lack that element
 
 protected:
     static constexpr size_t kMinSampleLength = 31; // a shorter text is no document
@@ -39,6 +40,7 @@ private:
     std::u32string readStart(int length); // that many characters, or the whole text; rewind() afterwards
     bool hasXmlRoot(std::u32string_view sample) const;
 
+    bool isAtPageStart();
     Next readMarkup();
     Next readDeclaration();
     void skipComment();

@@ -472,16 +472,21 @@ bool TextLineQueue::isInContents(int first, int end, std::u32string_view text)
 }
 
 // Three headings, each right below the last. One title has a part's, a chapter's and a number, but none of them twice.
+// A list of two chapters ends in front of the first one itself.
 bool TextLineQueue::startsContents(int index)
 {
+    const int first = index;
     std::u32string_view kinds[3];
     for (std::u32string_view& kind : kinds) {
-        index += hasBlankLine(index);
+        for (int gap = 0; gap < kLinesBehind && hasBlankLine(index); ++gap)
+            ++index;
         kind = hasLine(index) ? headingKind(_lines[index++].words()) : std::u32string_view();
         if (kind.empty())
             return false;
     }
-    return (kinds[0] == kinds[1] || kinds[1] == kinds[2] || kinds[0] == kinds[2]) && !hasTextBelow(index);
+    const bool isFirstAgain = _lines[first].words().starts_with(_lines[index - 1].words());
+    return isFirstAgain ||
+           ((kinds[0] == kinds[1] || kinds[1] == kinds[2] || kinds[0] == kinds[2]) && !hasTextBelow(index));
 }
 
 bool TextLineQueue::hasTextBelow(int index)

@@ -51,7 +51,7 @@ void expectJoined(const std::vector<Part>& parts, const std::string& tree)
 
 TEST(FragmentWriter, WrapsTheBodyOfEachPart)
 {
-    expectJoined({{"<html dir=rtl lang=ar><head><title>T</title></head><body class=c><p id=n>a</p></body></html>"},
+    expectJoined({{"<html dir=rtl lang=ar><head><title>T</title></head>lost<body class=c><p id=n>a</p></body></html>"},
                   {"<html><body><a name=n href='0.html#n'>b</a><img src='../i.png'/></body></html>", true}},
                  "<DocFragment id=\"f0\" dir=\"rtl\" lang=\"ar\"><body class=\"c\"><p id=\"f0_ n\">a</p></body>"
                  "</DocFragment><DocFragment id=\"f1\" NonLinear=\"\"><body><a name=\"f1_ n\" href=\"#f0_ n\">b</a>"
@@ -92,13 +92,11 @@ TEST(FragmentWriter, APageWithinAPartDoesNotEndIt)
     EXPECT_EQ(joined<ldomDocumentWriterFilter>(parts), book("<p>a</p>"));
 }
 
-TEST(FragmentWriter, WhatStandsOutsideTheBodyGetsABodyOfItsOwn)
+TEST(FragmentWriter, KeepsWhatStandsBehindTheBody)
 {
-    EXPECT_EQ(joined<ldomDocumentWriter>({{"<html><head><title>T</title></head> <script>s</script><p>a</p><body id=n>b"
-                                           "</body> </html><script>s</script>c<i>d</i><body>e</body>"},
-                                          {"<body>f</body>\n</html>\n"}}),
-              "<DocFragment id=\"f0\"><body><p>a</p></body><body id=\"f0_ n\">b</body><body>c<i>d</i></body>"
-              "<body>e</body></DocFragment><DocFragment id=\"f1\"><body>f</body></DocFragment>");
+    expectJoined({{"<html><body class=c><p>a</p></body>b<p id=n>c</p></html>d"}, {"<body>e</body>\n</html>\n"}},
+                 "<DocFragment id=\"f0\"><body class=\"c\"><p>a</p>b<p id=\"f0_ n\">c</p>d</body></DocFragment>"
+                 "<DocFragment id=\"f1\"><body>e</body></DocFragment>");
 }
 
 TEST(FragmentWriter, RewritesLinksForTheJoinedBook)

@@ -22,6 +22,23 @@ TEST(HtmlParserTest, ReadsStylesHiddenInAComment)
     EXPECT_EQ(log.text, "<style>[ p>b{margin:0} ]</style><b>[a]</b>");
 }
 
+TEST(HtmlParserTest, TellsTheWordsBeforeTheFirstTagOfAText)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"1 < 2.<br>Second", "[1 < 2.]<br>[Second]"},
+        {"First<!-- hidden --> words", "[First][ words]"},
+        {"Content-Type: text/html\n\n<HTML><p>First", "<html><p>[First]"},
+        {"\xEF\xBB\xBF\n<!DOCTYPE html><p>First", "<p>[First]"},
+    };
+    for (const auto& [text, events] : cases) {
+        EventLog log;
+        LVHTMLParser parser(streamOf(text), &log);
+        parser.selectEncoding(U"utf-8");
+        parser.parseDocument();
+        EXPECT_EQ(log.text, events) << text;
+    }
+}
+
 TEST(HtmlParserTest, RecognisesHtml)
 {
     const std::string filler(31, ' ');
