@@ -196,7 +196,7 @@ void ldomElementBuilder::initNodeStyleOnBody()
 
     const StyleRecord& style = *_builtNode->style();
     _isHidden = _parentBuilder && (_parentBuilder->_isHidden || style.display == Display::None);
-    _letterLook = letterLookOf(_builtNode, _parentBuilder ? _parentBuilder->_letterLook : LetterLook());
+    _letterLook = letterLookOf(_builtNode);
     _isBlock = style.display >= Display::Block && style.display != Display::None;
     _canBeSplit = _document->hasBlockRenderingFlag(BRF_BOX_INLINE_BLOCKS) && // the older layout has none of those
                   (style.display == Display::TableCell || (_canBeSplit && canHoldBlocks(style.display)));

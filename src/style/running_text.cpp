@@ -12,7 +12,6 @@
 namespace {
 
 constexpr int kBrowserTextSize = 16 * 1000;
-constexpr int kUnknownFamily = -1;
 
 template <class Look>
 Look commonestOf(const std::map<Look, uint64_t>& letterCounts)
@@ -21,22 +20,16 @@ Look commonestOf(const std::map<Look, uint64_t>& letterCounts)
     return commonest != letterCounts.end() ? commonest->first : Look();
 }
 
-GenericFontFamily familyOfLetters(const ldomNode* element, GenericFontFamily parents)
-{
-    const StyleRecord& style = *element->style();
-    const ldomNode* parent = element->parentNode();
-    const LVFont* parentFont = parent ? parent->font() : nullptr;
-    if (parentFont && parentFont->typefaceName() == style.fontName)
-        return parents; // inherited
-    const bool namesOnlyFamily = style.fontName.isEmpty() || style.fontFamily == GenericFontFamily::Monospace;
-    return namesOnlyFamily ? style.fontFamily : GenericFontFamily::Any;
-}
-
 } // namespace
 
-LetterLook letterLookOf(const ldomNode* element, const LetterLook& parents)
+LetterLook letterLookOf(const ldomNode* element)
 {
-    return {.size = absoluteLetterSizeOf(element), .family = familyOfLetters(element, parents.family)};
+    const StyleRecord& style = *element->style();
+    // The reader's own face may be of fixed width, too.
+    const bool isCode = style.fontFamily == GenericFontFamily::Monospace &&
+                        style.fontName != element->document()->rootElement()->style()->fontName;
+    return {.size = absoluteLetterSizeOf(element),
+            .family = isCode || style.fontName.isEmpty() ? style.fontFamily : GenericFontFamily::Any};
 }
 
 void LetterCensus::add(const LetterLook& look, size_t letterCount)
@@ -66,12 +59,11 @@ bool LetterCensus::settleSize(ldomDocument& document) const
 
 bool LetterCensus::settleFamily(ldomDocument& document) const
 {
-    document.docProps()->putInt(DocProperty::kTextFamily, int(commonestOf(_families)));
-    const LVFont& readers = *document.defaultFont();
-    return std::ranges::any_of(_families, [&](const auto& entry) {
-        const GenericFontFamily family = entry.first;
-        return !hasFaceOfRunningText(document, family) && !genericTypefaceLike(readers, family).isEmpty();
-    });
+    const GenericFontFamily family = commonestOf(_families);
+    if (hasFaceOfRunningText(document, family))
+        return false;
+    document.docProps()->putInt(DocProperty::kTextFamily, int(family));
+    return !genericTypefaceLike(*document.defaultFont(), family).isEmpty();
 }
 
 int runningTextSize(const ldomDocument& document)
@@ -81,6 +73,5 @@ int runningTextSize(const ldomDocument& document)
 
 bool hasFaceOfRunningText(const ldomDocument& document, GenericFontFamily family)
 {
-    const int known = document.docProps()->intOr(DocProperty::kTextFamily, kUnknownFamily);
-    return family != GenericFontFamily::Monospace && (known == kUnknownFamily || known == int(family));
+    return document.docProps()->intOr(DocProperty::kTextFamily, int(GenericFontFamily::Any)) == int(family);
 }

@@ -17,7 +17,7 @@ struct LetterLook {
     GenericFontFamily family = GenericFontFamily::Any; // where no face is named
 };
 
-LetterLook letterLookOf(const ldomNode* element, const LetterLook& parents);
+LetterLook letterLookOf(const ldomNode* element);
 
 // Finds the running text of a book while its writer adds one text after the other.
 class LetterCensus {
@@ -37,6 +37,5 @@ private:
 // As in LetterLook, but never 0.
 int runningTextSize(const ldomDocument& document);
 
-// Whether letters for which the book names no face but only this family have the reader's. So has all text as long as
-// the look of the running text isn't known.
+// Whether letters for which the book names no face but only this family have the reader's.
 bool hasFaceOfRunningText(const ldomDocument& document, GenericFontFamily family);

@@ -80,7 +80,9 @@ void inheritFont(StyleRecord& style, const StyleRecord& parent, const LVFont& pa
 {
     if (style.fontFamily == GenericFontFamily::Any) {
         style.fontFamily = parent.fontFamily;
-        style.fontName = parentFont.typefaceName();
+        // Of several fixed-width faces bold letters might get another than the text around them.
+        const bool namesOnlyFamily = parent.fontName.isEmpty() && parent.fontFamily != GenericFontFamily::Monospace;
+        style.fontName = namesOnlyFamily ? String8() : parentFont.typefaceName();
     }
     const int32_t inheritedFeatures = style.fontFeatures.value & kVariantsNormal ? 0 : parent.fontFeatures.value;
     style.fontFeatures = {StyleLengthUnit::unspecified,

@@ -474,8 +474,10 @@ TEST_F(Reading, TheRunningTextHasTheReadersFaceAndOtherFamiliesHaveOrHaveNotSeri
         "b</p><p id='s' style='font-family: Absent, sans-serif'>c</p>";
     for (const Case& c : cases) {
         set(Setting::kFontFace, c.readers);
-        const std::string style = " style='font-family: " + std::string(c.runningFamily) + "'>";
-        for (const std::string& start : {"<body" + style + "<i id='p'>", "<body><div" + style + "<i id='p'>"}) {
+        const std::string family = "font-family: " + std::string(c.runningFamily);
+        for (const std::string& start :
+             {"<head><style>html {" + family + "}</style></head><body><i id='p'>",
+              "<body style='" + family + "'><i id='p'>", "<body><div style='" + family + "'><i id='p'>"}) {
             SCOPED_TRACE(c.readers + start);
             ASSERT_TRUE(open("a.html", "<html>" + start + text));
             view.checkRender();
@@ -486,6 +488,14 @@ TEST_F(Reading, TheRunningTextHasTheReadersFaceAndOtherFamiliesHaveOrHaveNotSeri
             EXPECT_EQ(faceOf(U"s"), faceOf(U"p"));
         }
     }
+}
+
+TEST_F(Reading, UnderAFixedWidthFaceHeadingsKeepTheirFamily)
+{
+    set(Setting::kFontFace, "PT Mono");
+    ASSERT_TRUE(open("a.html", "<p>the running text</p><h1 id='h' style='font-family: sans-serif'>a</h1>"));
+    view.checkRender();
+    EXPECT_STREQ(view.document()->elementById(U"h")->font()->typefaceName().data(), "PT Sans");
 }
 
 TEST_F(Reading, ASelectionThatMovesOnStaysInView)

@@ -15,9 +15,9 @@ using Magic = std::array<char, 40>;
 
 // By the number of the compression.
 constexpr Magic kMagics[] = {
-    {"Lorivanter 3 Cache File v3.12.84: c0m0\n"},
-    {"Lorivanter 3 Cache File v3.12.84: c0m1\n"},
-    {"Lorivanter 3 Cache File v3.12.84: c0mS\n"},
+    {"Lorivanter 3 Cache File v3.12.85: c0m0\n"},
+    {"Lorivanter 3 Cache File v3.12.85: c0m1\n"},
+    {"Lorivanter 3 Cache File v3.12.85: c0mS\n"},
 };
 
 void putUInt64(PackBuffer& buffer, uint64_t value)

@@ -72,7 +72,7 @@ uint32_t numberAt(const std::string& bytes, size_t offset)
 TEST(CacheFileTest, HasTheDocumentedLayout)
 {
     const std::string bytes = smallFile();
-    EXPECT_EQ(bytes.substr(0, 40), std::string("Lorivanter 3 Cache File v3.12.84: c0m1\n\0", 40));
+    EXPECT_EQ(bytes.substr(0, 40), std::string("Lorivanter 3 Cache File v3.12.85: c0m1\n\0", 40));
     EXPECT_EQ(numberAt(bytes, 40), 0u);
     EXPECT_EQ(numberAt(bytes, 44), kVersion);
     EXPECT_EQ(numberAt(bytes, 48), bytes.size());
