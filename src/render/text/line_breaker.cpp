@@ -4,7 +4,9 @@
 #include <array>
 #include <utility>
 
+#include "dom/tree/node.h"
 #include "graphics/fonts/font.h"
+#include "render/mathml/math_names.h"
 #include "render/text/format_pass.h"
 #include "render/text/narrowest_line.h"
 #include "style/language/text_language.h"
@@ -151,11 +153,14 @@ bool isFallbackBreak(const Paragraph& paragraph, int position)
 }
 
 // Where no rule allows a break, as in the code of programs, one at a space is better than one within a word. Tells the
-// end of the last space in the line; 0 without one, or when all of them stand before its text.
+// end of the last space in the line, or right behind it; 0 without one, or when only no-break spaces stand before its
+// text.
 int lastResort(const Paragraph& paragraph, int start, int end)
 {
-    while (start < end && isSpaceAt(paragraph, start))
+    while (start < end && (paragraph.flags[start] & (LCHAR_SPACE | LCHAR_WRAP_AFTER)) == LCHAR_SPACE)
         ++start;
+    if (start < end && end < paragraph.length && isSpaceAt(paragraph, end))
+        return end + 1;
     for (int position = end; position > start; --position) {
         if (isSpaceAt(paragraph, position - 1))
             return position;
@@ -206,11 +211,13 @@ int lastHyphenationPoint(const Paragraph& paragraph, const WordSpan& word, TextL
     return 0;
 }
 
-// In the code of a program a hyphen would belong to the word.
-bool isCode(const TextSource& source)
+// In the code of a program a hyphen would belong to the word, and in a formula it is a minus.
+bool isCodeOrFormula(const TextSource& source)
 {
+    const ldomNode* parent = source.node ? source.node->parentNode() : nullptr;
     return (source.flags & LSRC_PREFORMATTED) ||
-           (source.font && source.font->fontFamily() == GenericFontFamily::Monospace);
+           (source.font && source.font->fontFamily() == GenericFontFamily::Monospace) ||
+           (parent && isMathElementId(parent->nameId()));
 }
 
 // -- addresses --------------------------------------------------------------------------------------------------------
@@ -412,12 +419,15 @@ void FormatPass::chooseBreak(LineRange& line, const LineFit& fit) const
 }
 
 // Tries the words between the line's end and the last character that fits, from the right. A word that is too long for
-// any line is hyphenated whatever its style says.
+// any line is hyphenated whatever its style says, unless it would take a line more for it.
 void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
 {
-    const bool mustBreakWord = line.end == fit.firstSeen && !isCode(_paragraph.sourceAt(line.end)) &&
+    const bool mustBreakWord = line.end == fit.firstSeen && !isCodeOrFormula(_paragraph.sourceAt(line.end)) &&
                                !lastResort(_paragraph, line.end, fit.end);
-    const int earliestEnd = std::max(line.end + 1, line.start + (mustBreakWord ? 2 : 3));
+    const int earliestEnd = std::max(line.end + 1, line.start + 3);
+    const auto linesFrom = [&](int start, const WordSpan& run) {
+        return (_paragraph.widthOf(start, run.end) + fit.available - 1) / std::max(fit.available, 1);
+    };
     WordSpan plainRun; // no address: a long one holds hundreds of words to try
     for (int position = fit.end - 1; position > line.start && position >= line.end;) {
         const TextSource& source = _paragraph.sourceAt(position);
@@ -455,7 +465,9 @@ void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
         if (word.end - word.start >= kMinHyphenatedLength && !word.hasRightToLeft) {
             const int room = fit.available + fit.allowance - line.indent - _paragraph.widthOf(line.start, word.start);
             const int end = lastHyphenationPoint(_paragraph, word, *source.language, room);
-            if (end >= earliestEnd && end <= fit.end) {
+            const bool isUsual = (source.flags & LSRC_HYPHENATE) && end >= earliestEnd;
+            const bool mayHelp = mustBreakWord && end > line.end + 1 && linesFrom(end, run) <= linesFrom(fit.end, run);
+            if (end <= fit.end && (isUsual || mayHelp)) {
                 line.end = end;
                 line.hyphenated = true;
                 return;

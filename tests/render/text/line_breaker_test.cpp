@@ -35,6 +35,7 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         {"a minus keeps its number", "at -55 it", 40, {"at", "-55", "it"}},
         {"where no rule allows a break, at a space", "( bbbb", 50, {"(", "bbbb"}},
         {"or at a no-break space", "aa\u00A0bb", 40, {"aa\u00A0", "bb"}},
+        {"also one that doesn't fit any more", "hy\u00ADphen\u00A0bb", 60, {"hy\u00ADphen\u00A0", "bb"}},
         {"line feed", "a\n\nb c", 100, {"a", "b c"}},
         {"between ideographs", "一二三四五", 30, {"一二三", "四五"}},
         {"ligatures and letters of formulas are none", "a o\uFB03\U0001D465e", 50, {"a", "o\uFB03\U0001D465e"}},
@@ -89,8 +90,11 @@ TEST_F(LineBreaking, HyphenatesAWordThatFitsNoLineWhateverItsStyleSays)
     } cases[] = {
         {"a hy\u00ADphen\u00ADation", 0, {"a", "hy\u00ADphen\u00AD-", "ation"}},
         {"a hy\u00ADphen\u00ADation", LSRC_NOWRAP, {"a", "hy\u00ADphen\u00AD-", "ation"}},
+        {"hy\u00ADphenates", 0, {"hy\u00AD-", "phenates"}},
+        {"hy\u00ADphenationss", 0, {"hy\u00ADphenati", "onss"}},
         {"code\u00ADcode\u00ADcode", LSRC_PREFORMATTED, {"code\u00ADcode\u00ADc", "ode"}},
         {"aa hy\u00ADphens", 0, {"aa", "hy\u00ADphens"}},
+        {"{\n  codecode", LSRC_PREFORMATTED, {"{", "", "codecode"}},
     };
     for (const auto& each : cases) {
         restart();
