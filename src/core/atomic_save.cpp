@@ -190,9 +190,17 @@ DirectoryLock::DirectoryLock(const String32& file)
           open(string32ToLocalEncoding(LVPathDirectoryPart(file, true)).data(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
 {
     using Clock = std::chrono::steady_clock;
+    static bool isOtherHanging = false; // waited for once: closing a book takes several saves
+    const auto isTaken = [this] {
+        return _descriptor >= 0 && flock(_descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    };
     const Clock::time_point end = Clock::now() + kLongestWait;
-    while (_descriptor >= 0 && flock(_descriptor, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK && Clock::now() < end)
+    bool taken = isTaken();
+    while (taken && !isOtherHanging && Clock::now() < end) {
         std::this_thread::sleep_for(kWaitBetweenTries);
+        taken = isTaken();
+    }
+    isOtherHanging = taken;
 }
 
 DirectoryLock::~DirectoryLock()

@@ -37,7 +37,7 @@ struct ZRHistoryBookmark {
     String32 commentText;
     int64_t timestamp = 0; // seconds since 1970
     int32_t page = 0;
-    uint32_t correctedText = 0; // stands for what is at its place, where that is not its own text
+    uint32_t correctedFingerprint = 0; // of what stands at its place, where that is not its own text
 };
 
 class ZRHistoryMemory;

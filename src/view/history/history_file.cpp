@@ -69,8 +69,8 @@ void writeMark(std::string& xml, const ZRHistoryBookmark& mark)
     writeAttribute(xml, "shortcut", mark.shortcut);
     writeAttribute(xml, "time", mark.timestamp);
     writeAttribute(xml, "page", mark.page);
-    if (mark.correctedText != 0)
-        writeAttribute(xml, "corrected", mark.correctedText);
+    if (mark.correctedFingerprint != 0)
+        writeAttribute(xml, "corrected", mark.correctedFingerprint);
     xml += ">";
     writeTexts<ZRHistoryBookmark>(xml, mark, kMarkTexts);
     xml += "</mark>\n";
@@ -168,7 +168,7 @@ void HistoryReader::readMarkAttribute(Name name, int64_t value)
     else if (name == U"page")
         _mark->page = within(INT32_MAX);
     else if (name == U"corrected")
-        _mark->correctedText = uint32_t(value);
+        _mark->correctedFingerprint = uint32_t(value);
 }
 
 void HistoryReader::OnTagClose(const Char32*, const Char32* name, bool)

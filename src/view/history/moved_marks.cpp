@@ -27,10 +27,10 @@ public:
         if (own.empty())
             return;
         const std::string there = lettersAt(mark, own);
-        if (isOwnText(mark, own, there) || fingerprintOf(there) == mark.correctedText)
+        if (isOwnText(mark, own, there) || fingerprintOf(there) == mark.correctedFingerprint)
             return;
         search(mark, own);
-        mark.correctedText = fingerprintOf(lettersAt(mark, own));
+        mark.correctedFingerprint = fingerprintOf(lettersAt(mark, own));
     }
 
 private:
@@ -77,11 +77,11 @@ private:
             mark.endText = endOf(own, *found, signsBehindLetters(mark.selectionText)).toStoredPathString();
     }
 
-    // Corrections may have made the passage longer.
+    // Corrections may have made the passage longer, and may stand near its end. So few letters are looked for there.
     ldomXPointerBase endOf(std::string_view passage, int start, int signs)
     {
-        const std::string_view tail =
-            passage.substr(passage.size() - std::min(passage.size(), size_t(kTellingLetters)));
+        constexpr size_t kTailLetters = 16;
+        const std::string_view tail = passage.substr(passage.size() - std::min(passage.size(), kTailLetters));
         const int expected = start + int(passage.size() - tail.size());
         const int last = _letters.find(tail, expected, int(passage.size())).value_or(expected) + int(tail.size()) - 1;
         return _letters.endBehind(last, signs);

@@ -63,11 +63,11 @@ bool isEditionOf(const ZRHistoryEntry& earlier, BookLetters& letters, const Stri
     return isSameBook && holds(earlier.lastPosition.selectionText);
 }
 
-// Of a file whose copying was interrupted, the middle lies near the beginning of the whole one.
+// Of a file whose copying was interrupted, the middle lies before that of the whole one.
 bool isBrokenCopy(const ZRHistoryEntry& earlier, BookLetters& letters)
 {
     const int middle = letters.count() / 2;
-    return letters.find(lettersOf(earlier.middleText), middle, middle).value_or(middle) < letters.count() / 3;
+    return letters.find(lettersOf(earlier.middleText), middle, middle).value_or(middle) < middle / 10 * 9;
 }
 
 // A corrected edition goes on where the book was left. Another text that has only the name in common is a new one.
@@ -139,8 +139,9 @@ void LVDocView::restorePosition()
     }
     const ldomXPointerBase position = _history.restorePosition(_document.get(), fileName(), fileSize(), checkSum);
     const int height = docFullHeight();
-    // The share was rounded down, and the end of the page before is not the place.
-    const int y = entry ? int(int64_t(height) * (entry->lastPosition.percent + 1) / kWholeBook) : 0;
+    const int share = entry ? entry->lastPosition.percent : 0;
+    // It was rounded down, and the end of the page before is not the place; but a book that wasn't begun has none.
+    const int y = share > 0 ? int(int64_t(height) * (share + 1) / kWholeBook) : 0;
     const int reach = _docFormat == DocFormatText ? textHeight() * 3 / 2 : height; // tables and pictures change theirs
     if (!position.isSet() || !isPlaceOf(entry->lastPosition, position, y, reach)) {
         ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",

@@ -96,7 +96,7 @@ TEST_F(Bookmarks, TheHistoryFileGivesBackEverythingOrNothing)
     String32 comment = U"  a <b> & \"c\"\nё ";
     comment.appendRepeated('x', 9000);
     ZRHistoryBookmark& cited = *citeSentence(comment);
-    cited.correctedText = 0xFEDCBA98;
+    cited.correctedFingerprint = 0xFEDCBA98;
     const ZRHistoryBookmark citation = cited;
     ASSERT_TRUE(open("second.fb2", novel(2)));
     view.savePosition();
@@ -273,6 +273,7 @@ TEST_F(Bookmarks, HoldInAnEditionOfAnotherSpelling)
         view.addRangeBookmark(ldomXRange(start, {start.node(), start.nodeText().length()}), BookmarkKind::Comment, {});
 
         std::vector<std::string> edition = story(after);
+        edition[64].insert(edition[64].rfind(' ', edition[64].size() - 44), " X"); // a word more near its end
         const std::string cited = edition[64];
         edition.insert(edition.begin(), 20, "A preface.");
         ASSERT_TRUE(open("tides.fb2", bookOf(edition)));
@@ -295,6 +296,20 @@ TEST_F(Bookmarks, TheThirdEditionFollowsTheSecondThoughThatHadSmallerPictures)
         view.jumpToPointer(view.document()->positionFromString(text32(path)));
         view.saveShortcutBookmark(0);
     }
+}
+
+TEST_F(Bookmarks, ACorrectedEditionDoesNotFollowACopyThatWasCutBeforeThePlace)
+{
+    const std::string book = bookOf(story("water stones shore evening silence lantern harbour window letter"));
+    ASSERT_TRUE(open("tides.fb2", book));
+    view.jumpToPointer(view.document()->positionFromString(U"/FictionBook/body/section[6]/p[2]/text().0"));
+    view.saveShortcutBookmark(0);
+    ASSERT_TRUE(open("tides.fb2", book.substr(0, book.size() / 4 * 3)));
+    view.restorePosition();
+    EXPECT_TRUE(view.savePosition()->bookmarks.isEmpty());
+    ASSERT_TRUE(open("tides.fb2", book + "<!-- corrected -->"));
+    view.restorePosition();
+    EXPECT_EQ(view.savePosition()->bookmarks.count(), 1);
 }
 
 TEST_F(Bookmarks, ACorrectedPassageIsSearchedForOnce)
@@ -371,6 +386,19 @@ TEST_F(Bookmarks, APlaceWithoutItsTextIsWhereTheShareOfTheBookSays)
             EXPECT_EQ(view.currentPageIndex(), page) << file;
         }
     }
+}
+
+TEST_F(Bookmarks, ALongBookThatWasNotBegunOpensAtItsTitlePage)
+{
+    std::string book = "<html><body><p style='page-break-after: always'>Title</p>";
+    for (int i = 0; i < 15000; ++i)
+        book += "<p>x</p>";
+    ASSERT_TRUE(open("long.html", book));
+    ZRHistoryBookmark& place = view.savePosition()->lastPosition;
+    place.startText.clear(); // as when the card was out
+    place.selectionText.clear();
+    view.restorePosition();
+    EXPECT_EQ(view.currentPageIndex(), 0);
 }
 
 TEST_F(Bookmarks, AShortCitationMovesWithTheTextAroundIt)
