@@ -159,7 +159,7 @@ int lastResort(const Paragraph& paragraph, int start, int end)
 {
     while (start < end && (paragraph.flags[start] & (LCHAR_SPACE | LCHAR_WRAP_AFTER)) == LCHAR_SPACE)
         ++start;
-    if (start < end && end < paragraph.length && isSpaceAt(paragraph, end))
+    if (start < end && end < paragraph.length && (paragraph.flags[end] & LCHAR_SPACE))
         return end + 1;
     for (int position = end; position > start; --position) {
         if (isSpaceAt(paragraph, position - 1))
@@ -414,7 +414,9 @@ void FormatPass::chooseBreak(LineRange& line, const LineFit& fit) const
         hyphenate(line, fit);
     if (line.end == fit.firstSeen) {
         const int spaceEnd = lastResort(_paragraph, fit.firstSeen, fit.end);
-        line.end = spaceEnd ? spaceEnd : fit.end;
+        const bool helps =
+            spaceEnd && _paragraph.widthOf(spaceEnd, runAround(_paragraph, spaceEnd).end) <= fit.available;
+        line.end = helps ? spaceEnd : fit.end;
     }
 }
 
@@ -422,7 +424,9 @@ void FormatPass::chooseBreak(LineRange& line, const LineFit& fit) const
 // any line is hyphenated whatever its style says, unless it would take a line more for it.
 void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
 {
-    const bool mustBreakWord = line.end == fit.firstSeen && !isCodeOrFormula(_paragraph.sourceAt(line.end)) &&
+    const bool isBeforeDash = _paragraph.flags[fit.end] & LCHAR_FALLBACK_WRAP_AFTER;
+    const bool mustBreakWord = line.end == fit.firstSeen && !isBeforeDash &&
+                               !isCodeOrFormula(_paragraph.sourceAt(line.end)) &&
                                !lastResort(_paragraph, line.end, fit.end);
     const int earliestEnd = std::max(line.end + 1, line.start + 3);
     const auto linesFrom = [&](int start, const WordSpan& run) {

@@ -91,6 +91,7 @@ TEST_F(LineBreaking, HyphenatesAWordThatFitsNoLineWhateverItsStyleSays)
         {"a hy\u00ADphen\u00ADation", 0, {"a", "hy\u00ADphen\u00AD-", "ation"}},
         {"a hy\u00ADphen\u00ADation", LSRC_NOWRAP, {"a", "hy\u00ADphen\u00AD-", "ation"}},
         {"hy\u00ADphenates", 0, {"hy\u00AD-", "phenates"}},
+        {"hy\u00ADphenate\u2014s", 0, {"hy\u00ADphenate", "\u2014s"}},
         {"hy\u00ADphenationss", 0, {"hy\u00ADphenati", "onss"}},
         {"code\u00ADcode\u00ADcode", LSRC_PREFORMATTED, {"code\u00ADcode\u00ADc", "ode"}},
         {"aa hy\u00ADphens", 0, {"aa", "hy\u00ADphens"}},
