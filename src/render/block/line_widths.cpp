@@ -21,14 +21,16 @@ bool isInWord(Char32 c)
     return isAlphaChar(c) || c - kGreekExtendedStart < kGreekExtendedCount || c == kSoftHyphen;
 }
 
-// Addresses and paths may break behind their separators. A number stays whole, and so do abbreviations like "U.S.A.".
-bool endsPathSegment(std::u32string_view text, size_t index)
+// Addresses and paths may break behind their separators. A number stays whole, and so do abbreviations like "U.S.A."
+// where no words are broken.
+bool endsPathSegment(std::u32string_view text, size_t index, WordBreaks breaks)
 {
     if ((text[index] != '.' && text[index] != '/') || index + 1 == text.size() || text[index + 1] == ' ')
         return false;
     const bool isDecimalPoint = isCharBetween(text[index + 1], '0', '9');
     const bool followsInitial = index < 2 || !isInWord(text[index - 2]);
-    return text[index] == '/' || !(isDecimalPoint || followsInitial);
+    const bool staysWhole = isDecimalPoint || (followsInitial && breaks != WordBreaks::fewLetters);
+    return text[index] == '/' || !staysWhole;
 }
 
 // Only ink that reaches out of its advance counts: the formatter gives no line less than the sum of its advances.
@@ -126,7 +128,7 @@ void LineWidths::addChar(LVFont& font, std::u32string_view text, size_t index, i
             _line += _word;
     }
     addGlyph(advance);
-    if (endsPathSegment(text, index))
+    if (endsPathSegment(text, index, _breaks))
         endWord();
 }
 

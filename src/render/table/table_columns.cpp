@@ -395,7 +395,7 @@ void ColumnSizer::shareOut(int room)
     }
 }
 
-// Where a word lacks room, pictures become narrower first. Then words stay whole, and after them numbers, if the table
+// Where a word lacks room, pictures become narrower first. Then numbers stay whole, and after them words, if the table
 // grows by no more than a tenth for it.
 void ColumnSizer::keepWordsWhole()
 {
@@ -412,8 +412,10 @@ void ColumnSizer::keepWordsWhole()
     measureCells(WordBreaks::fewLetters);
 
     const int64_t height = shapeOfText().height;
-    makeWhole(&TableColumn::wordWidth, height + height / 10);
-    makeWhole(&TableColumn::minWidth, height + height / 10);
+    const int64_t highest = height + height / 10;
+    makeWhole(&TableColumn::minWidth, highest);
+    makeWhole(&TableColumn::wordWidth, highest);
+    makeWhole(&TableColumn::wordWidth, highest); // a column can gain from it once the others are whole
 }
 
 // Widens columns to that width of their content, those that need least first, where fewer words are torn then.
