@@ -66,12 +66,36 @@ bool opensQuotation(const Paragraph& paragraph, int position)
     return isAlphaChar(next) || isOneOf(next, U"'’‚›"); // a digit may be the number of a note
 }
 
+// Russian lines don't begin with a dash, and "-axis" behind a formula is no word of its own.
+bool belongsToTextBefore(const Paragraph& paragraph, int dashPosition)
+{
+    const auto isFormulaLetter = [](Char32 c) { return isCharBetween(c, 0x1D400, 0x1D7FF); };
+    const int earliest = std::max(dashPosition - kMaxLookAround, 0);
+    int i = dashPosition;
+    while (i > earliest && !isAlphaChar(paragraph.text[i]) && !isFormulaLetter(paragraph.text[i]))
+        --i;
+    return isCharBetween(paragraph.text[i], 0x0400, 0x052F) || isFormulaLetter(paragraph.text[i]);
+}
+
 // A minus, a path, an amount, or the dash of somebody who begins to speak.
 bool beginsWord(const Paragraph& paragraph, int position)
 {
-    const bool isSpeech =
-        paragraph.text[position] == '-' && position >= 2 && isOneOf(paragraph.text[position - 2], U".!?…");
+    const bool isDash = paragraph.text[position] == '-';
+    if (isDash && belongsToTextBefore(paragraph, position))
+        return false;
+    const bool isSpeech = isDash && position >= 2 && isOneOf(paragraph.text[position - 2], U".!?…");
     return isSpeech || (position + 1 < paragraph.length && isLetterChar(paragraph.text[position + 1]));
+}
+
+// Signs such as "=" may begin and end lines, but not without their bracket: "(= 5". In code, where many lines begin so,
+// that would leave blank ones.
+bool isInBracket(const Paragraph& paragraph, int position, CharProp property)
+{
+    if (paragraph.sourceAt(position).flags & LSRC_PREFORMATTED)
+        return false;
+    if (property == kCharOpening)
+        return position > 0 && paragraph.text[position - 1] == '(';
+    return position + 1 < paragraph.length && paragraph.text[position + 1] == ')';
 }
 
 // Whether the mark keeps the spaces beside it from ending a line: those before a closing one, or behind an opening one.
@@ -89,7 +113,7 @@ bool bindsSpaces(const Paragraph& paragraph, int position, CharProp property)
         return !opensQuotation(paragraph, position);
     if (property == kCharClosing && isOneOf(c, U"$%-/"))
         return !beginsWord(paragraph, position);
-    return sides == property; // signs such as "=" have both
+    return sides == property || isInBracket(paragraph, position, property);
 }
 
 // Judges the nearest character in that direction, over spaces and floats.

@@ -27,6 +27,12 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         {"quotes that open with a closing mark", "aa bbb ”cc”", 80, {"aa bbb", "”cc”"}},
         {"spaces within guillemets", "aa l’« bb » cc", 80, {"aa", "l’« bb »", "cc"}},
         {"signs between words", "aa < bb = cc + dd", 40, {"aa <", "bb =", "cc +", "dd"}},
+        {"signs in brackets", "aa (= bb cc =)", 60, {"aa", "(= bb", "cc =)"}},
+        {"an option", "aaaa -bb", 60, {"aaaa", "-bb"}},
+        {"a speech", "aa bb! - cc", 60, {"aa bb!", "- cc"}},
+        {"no dash begins a Russian line", "аа бб. - вв", 60, {"аа", "бб. -", "вв"}},
+        {"nor one without a space", "аа бб. -вв", 70, {"аа", "бб. -вв"}},
+        {"an ending behind a formula", "aa \U0001D465 -bb", 50, {"aa", "\U0001D465 -bb"}},
         {"a price", "aaa $5 bb", 50, {"aaa", "$5 bb"}},
         {"the sign behind an amount", "aa 55 $ b", 50, {"aa", "55 $", "b"}},
         {"after a dash", "aaaa bb-cccc", 100, {"aaaa bb-", "cccc"}},
@@ -55,6 +61,12 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         add(each.text, LSRC_ALIGN_LEFT);
         EXPECT_EQ(format(each.width), each.lines) << each.why;
     }
+}
+
+TEST_F(LineBreaking, PartsASignFromItsBracketInCodeSoThatNoLineIsBlank)
+{
+    add("  (= bb", LSRC_ALIGN_LEFT | LSRC_PREFORMATTED);
+    EXPECT_EQ(format(50), (Lines{"  (=", "bb"}));
 }
 
 TEST_F(LineBreaking, TheIndentGivesWayToAWidePicture)
