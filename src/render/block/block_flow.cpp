@@ -100,6 +100,11 @@ void BlockFlowState::reach(int y)
     current.maxY = std::max(current.maxY, y);
 }
 
+void BlockFlowState::raiseNextLineTo(int y)
+{
+    _floatTop = std::min(_floatTop.value_or(y), y);
+}
+
 // -- nesting ----------------------------------------------------------------------------------------------------------
 
 void BlockFlowState::enterLevel(const NewLevel& block)
@@ -161,6 +166,8 @@ void BlockFlowState::reportContentLine(int height, int flags)
     if (floatKeepsTogetherAt(_y))
         flags |= LINE_KEEP_WITH_PREVIOUS;
     emitLine(_y, _y + height, (flags & ~LINE_BLANK) | blank);
+    if (_floatTop)
+        _pageContext.raiseIntoSpace(*std::exchange(_floatTop, std::nullopt));
     endContent(height);
 }
 

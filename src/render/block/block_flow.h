@@ -90,6 +90,8 @@ public:
     void enterLevel(const NewLevel& block);
     LevelExtent leaveLevel();
     void reach(int y); // content of the current level overflows to there
+    int nextLineY() const { return _y + pendingMarginHeight(); }
+    void raiseNextLineTo(int y); // floats beside it begin there
 
     // -- content: each places the pending margin first ----------------------------------------------------------------
 
@@ -155,6 +157,10 @@ private:
 
     int floatHomeLevel() const { return _isMainFlow ? 1 : 2; }
     bool floatOverlaps(int top, int bottom) const;
+    bool movesWithMargin(const FlowFloatRecord& record) const
+    {
+        return _margin.target && record.level > _margin.targetLevel && !record.placed;
+    }
     bool floatKeepsTogetherAt(int y) const;
     std::vector<KeptRows> rowsKeptByFloats(int top, int bottom) const;
     int bottomOfFloats(Clear sides) const;
@@ -179,6 +185,8 @@ private:
     bool _contentSinceBreak = false;
     bool _atStartOfAvoidInside = false;
     bool _separatorPending = false; // such a block has closed, and a break behind it must become possible
+
+    std::optional<int> _floatTop; // of the floats beside the next line
 
     const int _baselineMode;
     std::optional<int> _baseline;

@@ -10,7 +10,7 @@
 
 void BlockFlowState::placeFloat(ldomNode* floatBox, Clear clear, bool isRight)
 {
-    int top = std::max(_y + pendingMarginHeight(), bottomOfFloats(clear));
+    int top = std::max(nextLineY(), bottomOfFloats(clear));
     for (const FlowFloatRecord& earlier : _floats)
         top = std::max(top, earlier.rect.top);
 
@@ -25,6 +25,7 @@ void BlockFlowState::placeFloat(ldomNode* floatBox, Clear clear, bool isRight)
     box.setY(box.getY() + rect.top - frame().top);
     box.setBoxFlag(kBoxRightFloat, isRight);
     reach(rect.top - box.getOverflowTop());
+    raiseNextLineTo(rect.top - box.getOverflowTop());
     reach(rect.bottom + box.getOverflowBottom());
 }
 
@@ -128,8 +129,9 @@ std::vector<BlockFlowState::KeptRows> BlockFlowState::rowsKeptByFloats(int top, 
 
 bool BlockFlowState::floatOverlaps(int top, int bottom) const
 {
-    return std::ranges::any_of(
-        _floats, [=](const FlowFloatRecord& record) { return record.rect.top < bottom && top < record.rect.bottom; });
+    return std::ranges::any_of(_floats, [=, this](const FlowFloatRecord& record) {
+        return !movesWithMargin(record) && record.rect.top < bottom && top < record.rect.bottom;
+    });
 }
 
 void BlockFlowState::removeEndedFloats()

@@ -72,6 +72,8 @@ void FinalBlockLayout::run()
     box.flush(); // placing the margin moves this box
 
     _flow.reach(_flow.y() - overflowTop);
+    if (overflowTop > 0)
+        _flow.raiseNextLineTo(_flow.nextLineY() - overflowTop);
     _element.appendTopInset(_flow);
     reportLines(*text);
     if (extra > 0)

@@ -36,6 +36,20 @@ LayoutLine& PageSplitContext::addLine(int startY, int endY, int flags)
     return _lines.back();
 }
 
+void PageSplitContext::raiseIntoSpace(int top)
+{
+    if (_lines.empty() || _lines.back().y - top >= _pageHeight)
+        return;
+    const auto space =
+        std::find_if(_lines.rbegin(), _lines.rend(), [=](const LayoutLine& line) { return line.y <= top; });
+    if (space == _lines.rbegin() || space == _lines.rend() || !(space->flags & LINE_BLANK))
+        return;
+    LayoutLine& first = *std::prev(space);
+    first.height = first.end() - top;
+    first.y = top;
+    space->height = top - space->y;
+}
+
 void PageSplitContext::addLink(const String32& id, int position)
 {
     if (!_attachLinks) {

@@ -80,6 +80,9 @@ public:
     // -- reporting ----------------------------------------------------------------------------------------------------
 
     LayoutLine& addLine(int startY, int endY, int flags);
+    // When the last line, or those before it, show something that rises into the blank space above: a page that begins
+    // with them begins there.
+    void raiseIntoSpace(int top);
     void addLink(const String32& id, int position = -1); // among the links of the last line; -1 appends
     void addLinks(const String32List& ids);
     int linkCount() const;

@@ -120,3 +120,17 @@ TEST(BlockFloats, NoPageEndsBesideOne)
          "0-30 30-50"},
     });
 }
+
+TEST(BlockFloats, ALabelOnABoxBeginsItsPage)
+{
+    const std::string css = ".n{margin-top:20px; page-break-inside:avoid} .l{float:left; margin-top:-10px} ";
+    const std::string before = "<p>1<br/>2<br/>3</p><div class='n'>";
+    const std::string border = css + ".n{border-top:1px solid}";
+    expectPages({
+        {"among blocks", before + "<div class='l'>N</div><p>1<br/>2</p></div>", css, "0-70 70-120"},
+        {"below a border", before + "<div class='l'>N</div><p>1<br/>2</p></div>", border, "0-71 71-121"},
+        {"in a text", before + "<b class='l'>N</b>1<br/>2</div>", border, "0-71 71-121"},
+        {"no room above", before + "<div class='l'>N</div><p>1<br/>2</p></div>", css + ".n{margin-top:5px}",
+         "0-65 65-105"},
+    });
+}
