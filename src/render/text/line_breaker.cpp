@@ -438,9 +438,9 @@ void FormatPass::chooseBreak(LineRange& line, const LineFit& fit) const
         hyphenate(line, fit);
     if (line.end == fit.firstSeen) {
         const int spaceEnd = lastResort(_paragraph, fit.firstSeen, fit.end);
-        const bool helps =
-            spaceEnd && _paragraph.widthOf(spaceEnd, runAround(_paragraph, spaceEnd).end) <= fit.available;
-        line.end = helps ? spaceEnd : fit.end;
+        const int nextWidth = _paragraph.widthOf(spaceEnd, runAround(_paragraph, spaceEnd).end);
+        const bool tearsNoWord = spaceEnd > fit.end || (spaceEnd > 0 && nextWidth <= fit.available);
+        line.end = tearsNoWord ? spaceEnd : fit.end;
     }
 }
 

@@ -107,6 +107,7 @@ TEST_F(LineBreaking, HyphenatesAWordThatFitsNoLineWhateverItsStyleSays)
         {"hy\u00ADphenationss", 0, {"hy\u00ADphenati", "onss"}},
         {"code\u00ADcode\u00ADcode", LSRC_PREFORMATTED, {"code\u00ADcode\u00ADc", "ode"}},
         {"aa hy\u00ADphens", 0, {"aa", "hy\u00ADphens"}},
+        {"wordwords\u00A0wordwordwords", 0, {"wordwords\u00A0", "wordwordw", "ords"}},
         {"{\n  codecode", LSRC_PREFORMATTED, {"{", "", "codecode"}},
     };
     for (const auto& each : cases) {
