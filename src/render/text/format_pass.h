@@ -138,6 +138,7 @@ private:
     int endOfFirstPiece(int position) const;
     void meetFloat(const LineRange& line, int position, LineFit& fit);
     void chooseBreak(LineRange& line, const LineFit& fit) const;
+    int linesToFill(int start, int end, int width) const;
     void hyphenate(LineRange& line, const LineFit& fit) const;
 
     // -- line_builder.cpp, line_alignment.cpp -------------------------------------------------------------------------

@@ -444,6 +444,18 @@ void FormatPass::chooseBreak(LineRange& line, const LineFit& fit) const
     }
 }
 
+// How many lines the text takes when each is cut where it is full.
+int FormatPass::linesToFill(int start, int end, int width) const
+{
+    int lines = 0;
+    for (int lineEnd = start; start < end; start = lineEnd, ++lines) {
+        do
+            ++lineEnd;
+        while (lineEnd < end && _paragraph.widthOf(start, lineEnd + 1) <= width);
+    }
+    return lines;
+}
+
 // Tries the words between the line's end and the last character that fits, from the right. A word that is too long for
 // any line is hyphenated whatever its style says, unless it would take a line more for it.
 void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
@@ -453,9 +465,6 @@ void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
                                !isCodeOrFormula(_paragraph.sourceAt(line.end)) &&
                                !lastResort(_paragraph, line.end, fit.end);
     const int earliestEnd = std::max(line.end + 1, line.start + 3);
-    const auto linesFrom = [&](int start, const WordSpan& run) {
-        return (_paragraph.widthOf(start, run.end) + fit.available - 1) / std::max(fit.available, 1);
-    };
     WordSpan plainRun; // no address: a long one holds hundreds of words to try
     for (int position = fit.end - 1; position > line.start && position >= line.end;) {
         const TextSource& source = _paragraph.sourceAt(position);
@@ -494,7 +503,9 @@ void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
             const int room = fit.available + fit.allowance - line.indent - _paragraph.widthOf(line.start, word.start);
             const int end = lastHyphenationPoint(_paragraph, word, *source.language, room);
             const bool isUsual = (source.flags & LSRC_HYPHENATE) && end >= earliestEnd;
-            const bool mayHelp = mustBreakWord && end > line.end + 1 && linesFrom(end, run) <= linesFrom(fit.end, run);
+            const bool mayHelp =
+                mustBreakWord && end > line.end + 1 &&
+                linesToFill(end, run.end, fit.available) <= linesToFill(fit.end, run.end, fit.available);
             if (end <= fit.end && (isUsual || mayHelp)) {
                 line.end = end;
                 line.hyphenated = true;

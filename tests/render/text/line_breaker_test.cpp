@@ -115,6 +115,10 @@ TEST_F(LineBreaking, HyphenatesAWordThatFitsNoLineWhateverItsStyleSays)
         add(each.text, LSRC_ALIGN_LEFT | each.flags);
         EXPECT_EQ(format(90), each.lines);
     }
+
+    restart();
+    add("hy\u00ADphenationphenationp", LSRC_ALIGN_LEFT);
+    EXPECT_EQ(format(95), (Lines{"hy\u00ADphenati", "onphenati", "onp"})) << "a hyphen would cost a line";
 }
 
 TEST_F(LineBreaking, BreaksAddressesBehindTheirSignsWithoutAHyphen)
