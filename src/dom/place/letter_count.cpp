@@ -14,6 +14,20 @@ bool isCounted(Char32 c)
 
 } // namespace
 
+const CountedText* textAt(std::span<const CountedText> texts, ldomXPointerEx& place)
+{
+    if (!place.atTextNode() && !place.stepToNextText())
+        return nullptr;
+    const auto text = std::ranges::find(texts, place.node(), &CountedText::node);
+    return text != texts.end() ? &*text : nullptr;
+}
+
+const CountedText* textWithLetter(std::span<const CountedText> texts, int lettersBefore)
+{
+    const auto behind = std::ranges::upper_bound(texts, lettersBefore, {}, &CountedText::lettersBefore);
+    return behind != texts.begin() ? &*std::prev(behind) : nullptr;
+}
+
 LetterCount::LetterCount(const ldomDocument& document)
 {
     int total = 0;
@@ -26,10 +40,8 @@ LetterCount::LetterCount(const ldomDocument& document)
 int LetterCount::before(const ldomXPointerBase& position) const
 {
     ldomXPointerEx place(position);
-    if (!place.atTextNode() && !place.stepToNextText())
-        return 0;
-    const auto text = std::ranges::find(_texts, place.node(), &Text::node);
-    if (text == _texts.end())
+    const CountedText* text = textAt(_texts, place);
+    if (!text)
         return 0;
     const String32 passed = place.nodeText().substr(0, place.offset());
     return text->lettersBefore + int(std::ranges::count_if(passed, isCounted));
@@ -37,15 +49,14 @@ int LetterCount::before(const ldomXPointerBase& position) const
 
 ldomXPointerBase LetterCount::positionAfter(int count) const
 {
-    const auto behind = std::ranges::upper_bound(_texts, count, {}, &Text::lettersBefore);
-    if (behind == _texts.begin())
+    const CountedText* text = textWithLetter(_texts, count);
+    if (!text)
         return {};
-    const Text& text = *std::prev(behind);
-    const String32 letters = ldomXPointerBase(text.node, 0).nodeText();
-    int left = count - text.lettersBefore;
+    const String32 letters = ldomXPointerBase(text->node, 0).nodeText();
+    int left = count - text->lettersBefore;
     for (int i = 0; i < letters.length(); ++i) {
         if (isCounted(letters[i]) && left-- == 0)
-            return {text.node, i};
+            return {text->node, i};
     }
     return {};
 }

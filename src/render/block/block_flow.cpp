@@ -156,7 +156,8 @@ void BlockFlowState::appendPadding(int height, int flags)
 
 void BlockFlowState::reportContentLine(int height, int flags)
 {
-    const int blank = _floats.empty() ? flags & LINE_BLANK : 0;
+    if (!_floats.empty())
+        flags &= ~LINE_BLANK;
     emitSeparator(flags & LINE_KEEP_WITH_PREVIOUS);
     if (frame().avoidInside) {
         const bool isFirst = std::exchange(_atStartOfAvoidInside, false);
@@ -165,7 +166,7 @@ void BlockFlowState::reportContentLine(int height, int flags)
     beginContent(breakBeforeOf(flags));
     if (floatKeepsTogetherAt(_y))
         flags |= LINE_KEEP_WITH_PREVIOUS;
-    emitLine(_y, _y + height, (flags & ~LINE_BLANK) | blank);
+    emitLine(_y, _y + height, flags);
     if (_floatTop)
         _pageContext.raiseIntoSpace(*std::exchange(_floatTop, std::nullopt));
     endContent(height);

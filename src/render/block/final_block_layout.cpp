@@ -149,6 +149,8 @@ int FinalBlockLayout::extraHeight(int height) const
 // A line without words belongs to a block or a float within the text. Behind blank ones a picture may show.
 bool FinalBlockLayout::isBlankLine(const FormattedText& text, const FormattedLine& line) const
 {
+    if (line.wordCount == 0 || !text.floats().empty())
+        return false;
     for (const FormattedWord& word : text.words(line)) {
         if (word.isObject() || !std::ranges::all_of(text.textOf(word), isBlankChar))
             return false;
@@ -157,7 +159,7 @@ bool FinalBlockLayout::isBlankLine(const FormattedText& text, const FormattedLin
         if (!node->style()->backgroundImage.isEmpty())
             return false;
     }
-    return line.wordCount > 0 && text.floats().empty();
+    return true;
 }
 
 void FinalBlockLayout::reportLines(FormattedText& text)

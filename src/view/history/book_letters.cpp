@@ -145,12 +145,8 @@ int BookLetters::before(const ldomXPointerBase& position)
 {
     letters();
     ldomXPointerEx place(position);
-    if (!place.atTextNode() && !place.stepToNextText())
-        return 0;
-    const auto text = std::ranges::find(_texts, place.node(), &Text::node);
-    if (text == _texts.end())
-        return 0;
-    return text->lettersBefore + int(lettersOf(place.nodeText().substr(0, place.offset())).size());
+    const CountedText* text = textAt(_texts, place);
+    return text ? text->lettersBefore + int(lettersOf(place.nodeText().substr(0, place.offset())).size()) : 0;
 }
 
 std::optional<int> BookLetters::find(std::string_view passage, int near, int reach)
@@ -188,16 +184,15 @@ std::optional<int> BookLetters::findPiece(std::string_view piece, int near, int 
 ldomXPointerBase BookLetters::placeOf(int letter)
 {
     letters();
-    const auto behind = std::ranges::upper_bound(_texts, letter, {}, &Text::lettersBefore);
-    if (behind == _texts.begin())
+    const CountedText* text = textWithLetter(_texts, letter);
+    if (!text)
         return {};
-    const Text& text = *std::prev(behind);
-    const String32 content = ldomXPointerBase(text.node, 0).nodeText();
+    const String32 content = ldomXPointerBase(text->node, 0).nodeText();
     std::string passed;
     for (int i = 0; i < content.length(); ++i) {
         letterForms().add(passed, content[i]);
-        if (int(passed.size()) > letter - text.lettersBefore)
-            return {text.node, i};
+        if (int(passed.size()) > letter - text->lettersBefore)
+            return {text->node, i};
     }
     return {};
 }

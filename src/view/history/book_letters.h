@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "dom/place/position.h"
+#include "dom/place/letter_count.h"
 
 constexpr int kTellingLetters = 48; // a shorter text may stand in many places of a book
 
@@ -34,16 +34,11 @@ public:
     ldomXPointerBase endBehind(int letter, int signs);
 
 private:
-    struct Text {
-        ldomNode* node;
-        int lettersBefore;
-    };
-
     const std::string& letters(); // reads the whole text when it is asked for first
     std::optional<int> findPiece(std::string_view piece, int near, int reach);
     ldomXPointerBase placeOf(int letter);
 
     const ldomDocument& _document;
-    std::vector<Text> _texts; // in document order
+    std::vector<CountedText> _texts;
     std::string _letters;
 };
