@@ -153,12 +153,17 @@ bool isWrittenWithoutBlanks(Char32 c)
     return isWideChar(c) && !isHangul;
 }
 
+bool isPunctuation(Char32 c)
+{
+    return c == U'！' || charPropFlags(c) & kCharPunctuation; // "！" has the flags of a Chinese character
+}
+
 bool endsSentence(std::u32string_view text)
 {
     const Char32 last = text.back();
     const uint16_t flags = charPropFlags(last);
     return last != ',' && last != ';' && !(flags & kCharDash) &&
-           (last == '"' || last == '\'' || flags & (kCharPunctuation | kCharClosing));
+           (last == '"' || last == '\'' || isPunctuation(last) || flags & kCharClosing);
 }
 
 bool isWideChar(Char32 c)
