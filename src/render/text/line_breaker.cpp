@@ -9,6 +9,7 @@
 #include "render/mathml/math_names.h"
 #include "render/text/format_pass.h"
 #include "render/text/narrowest_line.h"
+#include "stream/encoding/ascii_chars.h"
 #include "style/language/text_language.h"
 
 namespace {
@@ -77,14 +78,27 @@ bool belongsToTextBefore(const Paragraph& paragraph, int dashPosition)
     return isCharBetween(paragraph.text[i], 0x0400, 0x052F) || isFormulaLetter(paragraph.text[i]);
 }
 
-// A minus, a path, an amount, or the dash of somebody who begins to speak.
+// A minus, a path, an amount, "${name}", "->x", or the dash of somebody who begins to speak. "%-ige" and "--" are none.
 bool beginsWord(const Paragraph& paragraph, int position)
 {
     const bool isDash = paragraph.text[position] == '-';
     if (isDash && belongsToTextBefore(paragraph, position))
         return false;
-    const bool isSpeech = isDash && position >= 2 && isOneOf(paragraph.text[position - 2], U".!?…");
-    return isSpeech || (position + 1 < paragraph.length && isLetterChar(paragraph.text[position + 1]));
+    if (isDash && position >= 2 && isOneOf(paragraph.text[position - 2], U".!?…"))
+        return true;
+    int next = position + 1;
+    if (next < paragraph.length && paragraph.text[next] == '-')
+        return false;
+    const int end = std::min(position + kMaxLookAround, paragraph.length);
+    while (next < end && !isSpaceAt(paragraph, next) && !isLetterChar(paragraph.text[next]))
+        ++next;
+    return next < end && !isSpaceAt(paragraph, next);
+}
+
+bool isBeforeAmount(const Paragraph& paragraph, int position)
+{
+    return position + 2 < paragraph.length && isSpaceAt(paragraph, position + 1) &&
+           isAsciiDigit(paragraph.text[position + 2]);
 }
 
 // Signs such as "=" may begin and end lines, but not without their bracket: "(= 5". In code, where many lines begin so,
@@ -104,6 +118,8 @@ bool bindsSpaces(const Paragraph& paragraph, int position, CharProp property)
     const Char32 c = paragraph.text[position];
     if (isEastAsianText(c))
         return isOneOf(c, property == kCharOpening ? kNeverEndLine : kNeverStartLine);
+    if (isOneOf(c, U"$£¥€") && isBeforeAmount(paragraph, position)) // "$ 5"
+        return property == kCharOpening;
     const uint16_t sides = charPropFlags(c) & (kCharOpening | kCharClosing);
     if (!(sides & property))
         return false;
@@ -111,7 +127,7 @@ bool bindsSpaces(const Paragraph& paragraph, int position, CharProp property)
         return !closesQuotation(paragraph, position);
     if (property == kCharClosing && isOneOf(c, U"»”"))
         return !opensQuotation(paragraph, position);
-    if (property == kCharClosing && isOneOf(c, U"$%-/"))
+    if (property == kCharClosing && isOneOf(c, U"$%-/:"))
         return !beginsWord(paragraph, position);
     return sides == property || isInBracket(paragraph, position, property);
 }
@@ -238,10 +254,16 @@ int lastHyphenationPoint(const Paragraph& paragraph, const WordSpan& word, TextL
 // In the code of a program a hyphen would belong to the word, and in a formula it is a minus.
 bool isCodeOrFormula(const TextSource& source)
 {
-    const ldomNode* parent = source.node ? source.node->parentNode() : nullptr;
-    return (source.flags & LSRC_PREFORMATTED) ||
-           (source.font && source.font->fontFamily() == GenericFontFamily::Monospace) ||
-           (parent && isMathElementId(parent->nameId()));
+    if ((source.flags & LSRC_PREFORMATTED) ||
+        (source.font && source.font->fontFamily() == GenericFontFamily::Monospace))
+        return true;
+    for (const ldomNode* node = source.node; node; node = node->parentNode()) {
+        const uint16_t id = node->nameId();
+        if (id == ElementId::code || id == ElementId::kbd || id == ElementId::samp || id == ElementId::tt ||
+            isMathElementId(id))
+            return true;
+    }
+    return false;
 }
 
 // -- addresses --------------------------------------------------------------------------------------------------------

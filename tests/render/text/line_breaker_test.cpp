@@ -1,5 +1,6 @@
 #include <random>
 
+#include "support/styled_document.h"
 #include "text_fixture.h"
 
 namespace {
@@ -29,12 +30,17 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         {"signs between words", "aa < bb = cc + dd", 40, {"aa <", "bb =", "cc +", "dd"}},
         {"signs in brackets", "aa (= bb cc =)", 60, {"aa", "(= bb", "cc =)"}},
         {"an option", "aaaa -bb", 60, {"aaaa", "-bb"}},
+        {"a variable", "aaaa ${bb}", 80, {"aaaa", "${bb}"}},
+        {"a word that begins with a colon", "aaaa :bb:", 70, {"aaaa", ":bb:"}},
+        {"but not with a percent sign", "aa 5 %-bb", 60, {"aa", "5 %-bb"}},
+        {"nor with a typed dash", "aaa --bb", 70, {"aaa --", "bb"}},
         {"a speech", "aa bb! - cc", 60, {"aa bb!", "- cc"}},
         {"no dash begins a Russian line", "аа бб. - вв", 60, {"аа", "бб. -", "вв"}},
         {"nor one without a space", "аа бб. -вв", 70, {"аа", "бб. -вв"}},
         {"an ending behind a formula", "aa \U0001D465 -bb", 50, {"aa", "\U0001D465 -bb"}},
         {"a price", "aaa $5 bb", 50, {"aaa", "$5 bb"}},
         {"the sign behind an amount", "aa 55 $ b", 50, {"aa", "55 $", "b"}},
+        {"the sign before one, however it is spaced", "(aa) $ 55", 70, {"(aa)", "$ 55"}},
         {"after a dash", "aaaa bb-cccc", 100, {"aaaa bb-", "cccc"}},
         {"a dash keeps its quote and its word", "aa bbb\u2014\u201D", 70, {"aa", "bbb\u2014\u201D"}},
         {"nor its stop", "aa (bbb-) cc", 70, {"aa", "(bbb-)", "cc"}},
@@ -119,6 +125,15 @@ TEST_F(LineBreaking, HyphenatesAWordThatFitsNoLineWhateverItsStyleSays)
     restart();
     add("hy\u00ADphenationphenationp", LSRC_ALIGN_LEFT);
     EXPECT_EQ(format(95), (Lines{"hy\u00ADphenati", "onphenati", "onp"})) << "a hyphen would cost a line";
+}
+
+TEST_F(LineBreaking, AddsNoHyphenToCode)
+{
+    StyledDocument book("<p id='text'>word&shy;word</p><p id='code'><code><i>word&shy;word</i></code></p>",
+                        "p { hyphens: none }");
+    book.layOut(60, 100);
+    EXPECT_EQ(linesOf(*formattedTextOf(book.byId("text"))), (Lines{"word\u00AD-", "word"}));
+    EXPECT_EQ(linesOf(*formattedTextOf(book.byId("code"))), (Lines{"word\u00ADwo", "rd"}));
 }
 
 TEST_F(LineBreaking, BreaksAddressesBehindTheirSignsWithoutAHyphen)
