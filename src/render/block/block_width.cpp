@@ -195,10 +195,13 @@ int alignedLeftMargin(const BlockElement& element, int free)
     return isRule ? std::max(margin, 0) : margin;
 }
 
+// What stands beside the page can't be read: a block that is still too wide starts as far left as it must.
 void placeInRoom(BlockElement& element, Room room)
 {
     if (makeMarginsFit(element))
         element.margins.left = alignedLeftMargin(element, room.width - element.width);
+    else
+        element.margins.left = std::min(element.margins.left, std::max(element.containerWidth - element.width, 0));
     element.margins.left += room.x;
 }
 

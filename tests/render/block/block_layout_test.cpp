@@ -50,6 +50,8 @@ TEST(BlockLayout, WidthsAndPlacement)
         {"max-width", p, "#a{max-width:60px; margin:0 auto}", "a 70,0 60x20"},
         {"min-width wins", p, "#a{max-width:60px; min-width:80px}", "a 0,0 80x20"},
         {"right to left", "<p id='a' dir='RTL'>x</p>", "#a{width:50px; margin-right:20px}", "a 150,0 50x20"},
+        {"too wide beside its margins", p, "#a{min-width:150px; margin:0 40px 0 190px}", "a 50,0 150x20"},
+        {"too wide", p, "#a{width:300px; margin-left:20px}", "a 0,0 300x20"},
         {"sticks out", p, "#a{margin-left:-20px}", "a -20,0 220x20"},
         {"kept in the pass", p, "#a{margin-left:-20px}", "a 0,0 200x20", kAll & ~BRF_BEYOND_PASS_EDGES},
         {"kept in the container", p, "#a{width:300px; margin-left:20px}", "a 0,0 200x20",
