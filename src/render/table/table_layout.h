@@ -47,9 +47,10 @@ struct TableCell {
     CellAlignment verticalAlignment = CellAlignment::baseline;
     int width = 0; // what the style asks for, later the result
     int percent = 0;
-    int minWidth = 0;  // of its content
-    int wordWidth = 0; // of its longest word or picture, where minWidth is of parts of them
-    int insets = 0;    // beside its content, in all of these widths
+    int minWidth = 0;    // of its content
+    int wordWidth = 0;   // of its longest word or picture, where minWidth is of parts of them
+    int insets = 0;      // beside its content, in all of these widths
+    int spareInsets = 0; // of these, what gives way to a word that lacks room
     int maxWidth = 0;
     int blankEnd = 0; // of maxWidth: what a formula that is too wide can do without
     int height = 0;
