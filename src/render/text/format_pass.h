@@ -132,7 +132,7 @@ private:
 
     void formatParagraph(std::span<TextSource> sources, bool isLast);
     int takeIndent(bool isFirstLine);
-    int roomForIndent(int lineStart) const;
+    int fittingIndent(int indent, int lineStart) const;
     LineFit fitLine(const LineRange& line);
     void beginBesideFloats(const LineRange& line, LineFit& fit);
     int endOfFirstPiece(int position) const;

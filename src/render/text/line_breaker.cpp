@@ -24,7 +24,7 @@ constexpr int kMaxLookAround = 128;      // keeps endless words and runs of spac
 // East Asian text keeps these from the ends of its lines,
 constexpr std::u32string_view kNeverEndLine = U"\u2060\"'‘“„〈《「『【〔〖〘〚〝﹙﹛﹝＄（［｛｟｢￡￥";
 // and these from their starts.
-constexpr std::u32string_view kNeverStartLine = U"\"'·\u3000、。々〉》」』】〕〗〙〛〜〞〟〻〼﹐﹑﹒﹔﹕﹖﹗﹚﹜﹞"
+constexpr std::u32string_view kNeverStartLine = U"\"'·⸺⸻\u3000、。々〉》」』】〕〗〙〛〜〞〟〻〼﹐﹑﹒﹔﹕﹖﹗﹚﹜﹞"
                                                 U"！％），．：；？］｝～｠｡｣､･"
                                                 U"ぁぃぅぇぉっゃゅょゎゕゖ゛゜ゝゞ"
                                                 U"゠ァィゥェォッャュョヮヵヶ・ーヽヾｧｨｩｪｫｬｭｮｯｰﾞﾟ";
@@ -112,6 +112,17 @@ bool isInBracket(const Paragraph& paragraph, int position, CharProp property)
     return position + 1 < paragraph.length && paragraph.text[position + 1] == ')';
 }
 
+// "x = 5": a name or number of one or two characters stays with its value.
+bool isShortEquation(const Paragraph& paragraph, int position)
+{
+    if (paragraph.text[position] != '=' || (paragraph.sourceAt(position).flags & LSRC_PREFORMATTED))
+        return false;
+    const auto isEdge = [&](int i) { return i < 0 || isSpaceAt(paragraph, i); };
+    const auto isNameAt = [&](int i) { return !isEdge(i) && !isWordBreakChar(paragraph.text[i]); };
+    return isEdge(position - 1) && isNameAt(position - 2) &&
+           (isEdge(position - 3) || (isNameAt(position - 3) && isEdge(position - 4)));
+}
+
 // Whether the mark keeps the spaces beside it from ending a line: those before a closing one, or behind an opening one.
 bool bindsSpaces(const Paragraph& paragraph, int position, CharProp property)
 {
@@ -129,7 +140,7 @@ bool bindsSpaces(const Paragraph& paragraph, int position, CharProp property)
         return !opensQuotation(paragraph, position);
     if (property == kCharClosing && isOneOf(c, U"$%-/:"))
         return !beginsWord(paragraph, position);
-    return sides == property || isInBracket(paragraph, position, property);
+    return sides == property || isInBracket(paragraph, position, property) || isShortEquation(paragraph, position);
 }
 
 // Judges the nearest character in that direction, over spaces and floats.
@@ -181,20 +192,32 @@ bool isClosingAt(const Paragraph& paragraph, int position)
     return mustNotStartLine(c);
 }
 
+bool isDashAt(const Paragraph& paragraph, int position)
+{
+    return (paragraph.flags[position] & LCHAR_FALLBACK_WRAP_AFTER) || isOneOf(paragraph.text[position], U"⸺⸻");
+}
+
 // After a dash or a slash, when a word goes before it: a minus stays with its number, and the dash of a dialogue with
 // its speech.
 bool isFallbackBreak(const Paragraph& paragraph, int position)
 {
-    if (!(paragraph.flags[position] & LCHAR_FALLBACK_WRAP_AFTER))
+    if (!isDashAt(paragraph, position))
         return false;
     const bool followsWord = position > 0 && !isSpaceAt(paragraph, position - 1) &&
                              !(charPropFlags(paragraph.text[position - 1]) & kCharOpening);
     return followsWord && (position + 1 == paragraph.length || !isClosingAt(paragraph, position + 1));
 }
 
-// Where no rule allows a break, as in the code of programs, one at a space is better than one within a word. Tells the
-// end of the last space in the line, or right behind it; 0 without one, or when only no-break spaces stand before its
-// text.
+// Word joiners beside a dash forbid to part "this—that", which may fit no line.
+bool isJoinedDash(const Paragraph& paragraph, int position)
+{
+    return paragraph.text[position] == kWordJoiner && isDashAt(paragraph, position - 1) &&
+           position + 1 < paragraph.length && !isClosingAt(paragraph, position + 1);
+}
+
+// Where no rule allows a break, as in the code of programs, one at a space or a dash is better than one within a word.
+// Tells the end of the last of them in the line, or right behind a space; 0 without one, or when only no-break spaces
+// or a dash stand before its text.
 int lastResort(const Paragraph& paragraph, int start, int end)
 {
     while (start < end && (paragraph.flags[start] & (LCHAR_SPACE | LCHAR_WRAP_AFTER)) == LCHAR_SPACE)
@@ -202,7 +225,7 @@ int lastResort(const Paragraph& paragraph, int start, int end)
     if (start < end && end < paragraph.length && (paragraph.flags[end] & LCHAR_SPACE))
         return end + 1;
     for (int position = end; position > start; --position) {
-        if (isSpaceAt(paragraph, position - 1))
+        if (isSpaceAt(paragraph, position - 1) || (position > start + 2 && isJoinedDash(paragraph, position - 1)))
             return position;
     }
     return 0;
@@ -280,6 +303,15 @@ WordSpan runAround(const Paragraph& paragraph, int position)
     return run;
 }
 
+int endOfWord(const Paragraph& paragraph, int position)
+{
+    const int runEnd = runAround(paragraph, position).end;
+    int end = std::min(position + 1, paragraph.length);
+    while (end < runEnd && !isRegularBreak(paragraph, end - 1) && !isFallbackBreak(paragraph, end - 1))
+        ++end;
+    return end;
+}
+
 // In "name@example.org/page" a line may end behind each sign between two words. The dots of "e.g." and "3.14" are none.
 bool isAddressBreak(const Paragraph& paragraph, int position)
 {
@@ -324,7 +356,7 @@ void FormatPass::formatParagraph(std::span<TextSource> sources, bool isLast)
     _paragraph.isLast = isLast;
 
     for (int start = 0; start < _paragraph.length;) {
-        LineRange line{.start = start, .indent = std::min(takeIndent(start == 0), roomForIndent(start))};
+        LineRange line{.start = start, .indent = fittingIndent(takeIndent(start == 0), start)};
         const LineFit fit = fitLine(line);
         line.end = fit.end;
         if (fit.end < _paragraph.length && _paragraph.text[fit.end] == '\n') {
@@ -347,15 +379,16 @@ int FormatPass::takeIndent(bool isFirstLine)
     return std::exchange(_blockIndent, _laterLinesIndent);
 }
 
-// A picture or a box that begins a line can't be broken: the indent must not push it over the right edge.
-int FormatPass::roomForIndent(int lineStart) const
+// The indent must not push a picture or a box over the right edge, nor tear a word by leaving too little room.
+int FormatPass::fittingIndent(int indent, int lineStart) const
 {
     int first = lineStart;
     while (_paragraph.flags[first] & LCHAR_UNSEEN)
         ++first;
-    if (!(_paragraph.flags[first] & LCHAR_IS_OBJECT))
-        return kMaxLineWidth;
-    return std::max(_formatter.width - _paragraph.widthOf(first, first + 1), 0);
+    const bool isText = !(_paragraph.flags[first] & LCHAR_IS_OBJECT);
+    if (indent == 0 || (isText && indent + narrowestLine(_formatter.strutHeight) <= _formatter.width))
+        return indent;
+    return std::min(indent, std::max(_formatter.width - _paragraph.widthOf(first, endOfWord(_paragraph, first)), 0));
 }
 
 // Takes characters up to a line feed or the first that doesn't fit, one at least, and places the floats among them.
@@ -421,13 +454,8 @@ void FormatPass::beginBesideFloats(const LineRange& line, LineFit& fit)
 // the text itself, such as a drop capital, that would tear the text off.
 int FormatPass::endOfFirstPiece(int position) const
 {
-    int end = position + 1;
-    if ((_paragraph.sourceAt(position).flags & LSRC_HYPHENATE) || _formatter.floats.back().source)
-        return end;
-    const int wordEnd = runAround(_paragraph, position).end;
-    while (end < wordEnd && !isRegularBreak(_paragraph, end - 1) && !isFallbackBreak(_paragraph, end - 1))
-        ++end;
-    return end;
+    const bool mayBreak = _paragraph.sourceAt(position).flags & LSRC_HYPHENATE;
+    return mayBreak || _formatter.floats.back().source ? position + 1 : endOfWord(_paragraph, position);
 }
 
 // A break may move back over a float, so that the next line meets it again.
@@ -482,7 +510,7 @@ int FormatPass::linesToFill(int start, int end, int width) const
 // any line is hyphenated whatever its style says, unless it would take a line more for it.
 void FormatPass::hyphenate(LineRange& line, const LineFit& fit) const
 {
-    const bool isBeforeDash = _paragraph.flags[fit.end] & LCHAR_FALLBACK_WRAP_AFTER;
+    const bool isBeforeDash = isDashAt(_paragraph, fit.end);
     const bool mustBreakWord = line.end == fit.firstSeen && !isBeforeDash &&
                                !isCodeOrFormula(_paragraph.sourceAt(line.end)) &&
                                !lastResort(_paragraph, line.end, fit.end);

@@ -125,8 +125,8 @@ TEST(BlockLayout, SpaceThatLeavesNoRoomForWordsGivesWay)
         Rect paragraph; // in a page of 200 pixels
     } cases[] = {
         {"#a{margin-left:150px}", {0, 0, 200, 20}},   {"#a{margin:0 90px}", {90, 0, 200, 20}},
-        {"#a{margin-left:120px}", {120, 0, 200, 20}}, {"#a{padding-left:400px}", {0, 0, 200, 20}},
-        {"#a{width:20px}", {0, 0, 60, 20}},
+        {"#a{margin-left:120px}", {120, 0, 200, 20}}, {"#a{padding-left:400px}", {140, 0, 200, 20}},
+        {"#a{padding:0 300px}", {70, 0, 130, 20}},    {"#a{width:20px}", {0, 0, 60, 20}},
     };
     for (const auto& c : cases)
         EXPECT_EQ(LaidOut("<div id='a'><p id='p'>xxxxxx</p></div>", c.css).rectOf("p"), c.paragraph) << c.css;

@@ -28,6 +28,7 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         {"quotes that open with a closing mark", "aa bbb ”cc”", 80, {"aa bbb", "”cc”"}},
         {"spaces within guillemets", "aa l’« bb » cc", 80, {"aa", "l’« bb »", "cc"}},
         {"signs between words", "aa < bb = cc + dd", 40, {"aa <", "bb =", "cc +", "dd"}},
+        {"an equation with a short name", "aa x = 5 b", 60, {"aa", "x = 5", "b"}},
         {"signs in brackets", "aa (= bb cc =)", 60, {"aa", "(= bb", "cc =)"}},
         {"an option", "aaaa -bb", 60, {"aaaa", "-bb"}},
         {"a variable", "aaaa ${bb}", 80, {"aaaa", "${bb}"}},
@@ -42,6 +43,13 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         {"the sign behind an amount", "aa 55 $ b", 50, {"aa", "55 $", "b"}},
         {"the sign before one, however it is spaced", "(aa) $ 55", 70, {"(aa)", "$ 55"}},
         {"after a dash", "aaaa bb-cccc", 100, {"aaaa bb-", "cccc"}},
+        {"after a long dash", "aa bb\u2E3Acccc", 80, {"aa bb\u2E3A", "cccc"}},
+        {"not within a row of them", "aa bb\u2E3A\u2E3Acc", 60, {"aa", "bb\u2E3A\u2E3Acc"}},
+        {"after a dash with word joiners only when the word would be torn",
+         "a\u2060\u2014\u2060bbb",
+         60,
+         {"a\u2060\u2014\u2060", "bbb"}},
+        {"but no dash stays alone", "a \u2014\u2060bbb", 40, {"a", "\u2014\u2060bb", "b"}},
         {"a dash keeps its quote and its word", "aa bbb\u2014\u201D", 70, {"aa", "bbb\u2014\u201D"}},
         {"nor its stop", "aa (bbb-) cc", 70, {"aa", "(bbb-)", "cc"}},
         {"a minus keeps its number", "at -55 it", 40, {"at", "-55", "it"}},
@@ -82,6 +90,25 @@ TEST_F(LineBreaking, TheIndentGivesWayToAWidePicture)
     for (const auto& [width, x] : {std::pair(200, 20), {100, 5}, {90, 0}}) {
         format(width);
         EXPECT_EQ(wordPositions(*text), Numbers{x}) << width;
+    }
+}
+
+TEST_F(LineBreaking, TheIndentGivesWayToTheFirstWord)
+{
+    const struct {
+        int indent;
+        int x;
+        Lines lines;
+    } cases[] = {
+        {30, 30, {"aaaa bb", "cc"}},
+        {60, 60, {"aaaa", "bb cc"}},
+        {80, 60, {"aaaa", "bb cc"}},
+    };
+    for (const auto& each : cases) {
+        restart();
+        add("aaaa bb cc", LSRC_ALIGN_LEFT, {.indent = each.indent});
+        EXPECT_EQ(format(100), each.lines) << each.indent;
+        EXPECT_EQ(text->lines()[0].x, each.x) << each.indent;
     }
 }
 
