@@ -45,8 +45,8 @@ int averageMaxWidth(const TableColumn& column)
 // What the columns' widths make of the text, roughly.
 struct TextShape {
     int64_t tornWords = 0;   // within the longest word of each cell
-    int64_t lines = 0;       // of all rows
-    int64_t wholeHeight = 0; // in 16ths of a line, as if no word were torn
+    int64_t lines = 0;       // of all rows, in 16ths
+    int64_t wholeHeight = 0; // the same as if no word were torn, parts of lines included
 };
 
 class ColumnSizer {
@@ -438,7 +438,8 @@ void ColumnSizer::makeWhole(int TableColumn::*content)
             continue;
         const TextShape shape = shapeOfText();
         const int64_t wordsMended = best.tornWords - shape.tornWords;
-        if (wordsMended > 0 && shape.lines <= best.lines && shape.wholeHeight < best.wholeHeight + 2 * wordsMended) {
+        const int64_t growth = std::max(shape.lines - best.lines, shape.wholeHeight - best.wholeHeight);
+        if (wordsMended > 0 && growth < 2 * wordsMended) {
             best = shape;
             continue;
         }
@@ -490,7 +491,7 @@ TextShape ColumnSizer::shapeOfText()
             if (text > std::max(width, word))
                 wholeHeight = std::max(wholeHeight, int64_t(text) * 16 / width);
         }
-        shape.lines += lines;
+        shape.lines += 16 * lines;
         shape.wholeHeight += wholeHeight;
     }
     return shape;
