@@ -358,6 +358,7 @@ private:
 
     // history/
     ldomXPointerBase readingPosition();
+    String32 sampleText();
     std::optional<MarkedRange> rangeOfBookmark(const ZRHistoryBookmark& bookmark) const;
     const std::vector<MarkedRange>& markedRanges();
     ldomHighlightSpanList bookmarkSpansIn(int top, int bottom);

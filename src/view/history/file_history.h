@@ -69,7 +69,7 @@ struct ZRHistoryEntry {
     uint32_t checkSum = 0; // the CRC-32 of the book; 0 when it isn't known, as in older files
     ZRHistoryBookmark lastPosition;
     LVOwnedPtrList<ZRHistoryBookmark> bookmarks;
-    String32 middleText; // tells a corrected edition from another issue, which begins and ends alike
+    String32 sampleText; // passages by which a corrected edition is known, each of kPlaceTextLength
 };
 
 // A book is known by the name and the size of its file, so it keeps its place when it moves to another folder. Where

@@ -7,10 +7,10 @@
 //   </book>
 //   </reading-history>
 //
-// The mark of kind 0 is the last position; its selection is the text there. By that and by the text in the middle of
-// the book, a corrected edition of it is known. A mark has "corrected" when its passage was: see moved_marks.h. Texts
-// stand in elements, since the parser ends an attribute at ">"; empty ones are left out, unknown ones passed over. A
-// file without its closing tag was cut off, and is refused.
+// The mark of kind 0 is the last position; its selection is the text there. By that and by the passages in "middle",
+// which lie neither at the beginning nor at the end of the book, a corrected edition of it is known. A mark has
+// "corrected" when its passage was: see moved_marks.h. Texts stand in elements, since the parser ends an attribute at
+// ">"; empty ones are left out, unknown ones passed over. A file without its closing tag was cut off, and is refused.
 
 #include <span>
 #include <string>
@@ -33,7 +33,7 @@ struct TextElement {
 
 constexpr TextElement<ZRHistoryEntry> kBookTexts[] = {
     {"file", &ZRHistoryEntry::fileName}, {"path", &ZRHistoryEntry::filePath}, {"title", &ZRHistoryEntry::title},
-    {"author", &ZRHistoryEntry::author}, {"series", &ZRHistoryEntry::series}, {"middle", &ZRHistoryEntry::middleText},
+    {"author", &ZRHistoryEntry::author}, {"series", &ZRHistoryEntry::series}, {"middle", &ZRHistoryEntry::sampleText},
 };
 
 constexpr TextElement<ZRHistoryBookmark> kMarkTexts[] = {

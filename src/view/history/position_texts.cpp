@@ -97,16 +97,15 @@ String32 positionExcerpt(const ldomXPointerBase& position)
 
 String32 textAtPlace(const ldomXPointerBase& position)
 {
-    constexpr int kLength = 240; // a single sentence may stand in other texts, too
-    constexpr size_t kMaxBytes = 4 * kLength;
+    constexpr size_t kMaxBytes = 4 * kPlaceTextLength;
     String32 text;
     ldomXPointerEx at(position);
-    for (bool isText = at.atTextNode() || at.stepToNextText(); isText && text.length() < kLength;
+    for (bool isText = at.atTextNode() || at.stepToNextText(); isText && text.length() < kPlaceTextLength;
          isText = at.stepToNextText()) {
         const std::string_view bytes = bytesFrom(at).substr(0, kMaxBytes);
         text += utf8ToString32N(bytes.data(), int(bytes.size()));
     }
-    return text.substr(0, kLength);
+    return text.substr(0, kPlaceTextLength);
 }
 
 String8 formatBookPercent(int percent, Char8 decimalMark)

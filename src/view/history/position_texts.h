@@ -11,7 +11,8 @@ String32 positionHeaderText(const ldomXPointerBase& position);
 ldomXPointerBase excerptStart(const ldomXPointerBase& position);
 String32 positionExcerpt(const ldomXPointerBase& position);
 
-// The text at the position, by which another edition of the book is known.
+// The text at the position, by which another edition of the book is known. It is shorter only at the book's end.
+constexpr int kPlaceTextLength = 240; // a single sentence may stand in other texts, too
 String32 textAtPlace(const ldomXPointerBase& position);
 
 // "12.34%"

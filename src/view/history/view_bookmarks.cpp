@@ -52,22 +52,49 @@ bool isPlaceOf(const ZRHistoryBookmark& last, const ldomXPointerBase& position, 
            positionHeaderText(position) == last.headerText;
 }
 
-// Another issue of a paper begins and ends alike, and another volume has the same preface: the middle tells them apart.
-// A title may be corrected, too. It counts only where an older version has stored no text.
+std::vector<std::string> samplesOf(const ZRHistoryEntry& book)
+{
+    std::vector<std::string> samples;
+    for (int start = 0; start < book.sampleText.length(); start += kPlaceTextLength)
+        samples.push_back(lettersOf(book.sampleText.substr(start, kPlaceTextLength)));
+    return samples;
+}
+
+// A list or a note of a few lines may have changed in each of them. In a book some words of it would stand by chance.
+bool holdsSomeWords(std::string_view text, BookLetters& letters)
+{
+    constexpr int kMostLettersOfNote = 2000;
+    const size_t length = letters.count() > kMostLettersOfNote ? text.size() : 8;
+    for (size_t start = 0; start == 0 || start + length <= text.size(); ++start) {
+        if (letters.find(text.substr(start, length), 0, letters.count()))
+            return true;
+    }
+    return false;
+}
+
+// Another issue of a paper begins and ends alike, and another volume has the same preface: the middle tells them apart,
+// or where that was rewritten, the other samples. A title may be corrected, too. It counts only where an older version
+// has stored no text.
 bool isEditionOf(const ZRHistoryEntry& earlier, BookLetters& letters, const String32& title)
 {
-    const auto holds = [&](const String32& text) {
-        return letters.find(lettersOf(text), 0, letters.count()).has_value();
-    };
-    const bool isSameBook = earlier.middleText.isEmpty() ? earlier.title == title : holds(earlier.middleText);
-    return isSameBook && holds(earlier.lastPosition.selectionText);
+    const auto isHeld = [&](std::string_view text) { return letters.find(text, 0, letters.count()).has_value(); };
+    const std::string place = lettersOf(earlier.lastPosition.selectionText);
+    const std::vector<std::string> samples = samplesOf(earlier);
+    if (samples.empty())
+        return place.empty() ? earlier.title == title : holdsSomeWords(place, letters);
+    if (!isHeld(samples.back()) && !isHeld(place)) // a copy that was cut before the place
+        return false;
+    return isHeld(samples[samples.size() / 2]) || std::ranges::count_if(samples, isHeld) * 2 >= std::ssize(samples);
 }
 
 // Of a file whose copying was interrupted, the middle lies before that of the whole one.
 bool isBrokenCopy(const ZRHistoryEntry& earlier, BookLetters& letters)
 {
+    const std::vector<std::string> samples = samplesOf(earlier);
+    const std::string text =
+        samples.empty() ? lettersOf(earlier.lastPosition.selectionText) : samples[samples.size() / 2];
     const int middle = letters.count() / 2;
-    return letters.find(lettersOf(earlier.middleText), middle, middle).value_or(middle) < middle / 10 * 9;
+    return letters.find(text, middle, middle).value_or(middle) < middle / 10 * 9;
 }
 
 // A corrected edition goes on where the book was left. Another text that has only the name in common is a new one.
@@ -103,10 +130,23 @@ ZRHistoryEntry* LVDocView::currentHistoryRecord()
     if (position.isSet()) {
         entry->lastPosition.page = _pageIndex;
         entry->lastPosition.selectionText = textAtPlace(position);
-        if (entry->middleText.isEmpty())
-            entry->middleText = textAtPlace(positionAtY(docFullHeight() / 2, kPointForwardToLineStart));
+        if (entry->sampleText.isEmpty())
+            entry->sampleText = sampleText();
     }
     return entry;
+}
+
+// Nothing for a text of a few lines.
+String32 LVDocView::sampleText()
+{
+    String32 samples;
+    for (const int quarter : {1, 2, 3}) {
+        const int y = int(int64_t(docFullHeight()) * quarter / 4);
+        const String32 text = textAtPlace(positionAtY(y, kPointForwardToLineStart));
+        if (text.length() == kPlaceTextLength)
+            samples += text;
+    }
+    return samples;
 }
 
 // After a new layout the reader's place lies somewhere on the page. Keeping the page's top in its stead would move them
@@ -126,10 +166,11 @@ void LVDocView::restorePosition()
     BookLetters letters(*_document);
     const uint32_t checkSum = _book.checkSum();
     _history.followFile(fileName(), fileSize(), checkSum, bookTitle(), bookAuthors());
-    if (!_history.getRecord(fileName(), fileSize(), checkSum)) {
-        if (const ZRHistoryEntry* earlier = findEarlierEdition(_history, fileName(), letters, bookTitle()))
-            _history.goOnFrom(*earlier, fileName(), fileSize(), checkSum);
-    }
+    const ZRHistoryEntry* earlier = _history.getRecord(fileName(), fileSize(), checkSum)
+                                        ? nullptr
+                                        : findEarlierEdition(_history, fileName(), letters, bookTitle());
+    if (earlier)
+        _history.goOnFrom(*earlier, fileName(), fileSize(), checkSum);
     ZRHistoryEntry* entry = _history.getRecord(fileName(), fileSize(), checkSum);
     if (entry) {
         learnExportedNotes(*entry);
@@ -143,7 +184,8 @@ void LVDocView::restorePosition()
     // It was rounded down, and the end of the page before is not the place; but a book that wasn't begun has none.
     const int y = share > 0 ? int(int64_t(height) * (share + 1) / kWholeBook) : 0;
     const int reach = _docFormat == DocFormatText ? textHeight() * 3 / 2 : height; // tables and pictures change theirs
-    if (!position.isSet() || !isPlaceOf(entry->lastPosition, position, y, reach)) {
+    // Of another edition the share would be another.
+    if (!position.isSet() || (!earlier && !isPlaceOf(entry->lastPosition, position, y, reach))) {
         ZRLog::writeInfo("LVDocView::restorePosition() - last position not found for file %s, size %d",
                          string32ToUtf8(fileName()).data(), int(fileSize()));
         // A later version may build another tree from the same book. The share of it that was read still holds.

@@ -284,6 +284,41 @@ TEST_F(Bookmarks, HoldInAnEditionOfAnotherSpelling)
     }
 }
 
+TEST_F(Bookmarks, HoldWhenTheMiddleOfTheBookIsDeletedWithTheirPassage)
+{
+    std::vector<std::string> text = story("water stones shore evening silence lantern harbour window letter");
+    ASSERT_TRUE(open("tides.fb2", bookOf(text)));
+    view.jumpToPointer(view.document()->positionFromString(U"/FictionBook/body/section[4]/p[2]/text().0"));
+    view.saveShortcutBookmark(0);
+    text.erase(text.begin() + 50, text.begin() + 70);
+    ASSERT_TRUE(open("tides.fb2", bookOf(text)));
+    view.restorePosition();
+    EXPECT_EQ(view.savePosition()->bookmarks.count(), 1);
+    EXPECT_TRUE(shows(text[61].substr(0, 12)));
+}
+
+TEST_F(Bookmarks, OfAFewLinesHoldWhenThoseAreEdited)
+{
+    const struct {
+        const char* before;
+        const char* after;
+        bool isSameText;
+    } texts[] = {
+        {"milk\nbread\n6 eggs\nbutter\nsoap\n", "milk\nbread\nsoap\n", true},
+        {"Call Anna at 9 about the boat\n", "Call Anna at 10 about the boat\n", true},
+        {"[ ] pay rent\n[ ] buy seeds\n[ ] mend bicycle\n", "[done] pay rent\n[x] buy seeds\n[x] mend bicycle\n", true},
+        {"milk\nbread\n6 eggs\nbutter\nsoap\n", "hammer\nnails\nglue\n", false},
+    };
+    for (const auto& [before, after, isSameText] : texts) {
+        view.history().removeAllEntries();
+        ASSERT_TRUE(open("list.txt", before));
+        view.saveShortcutBookmark(0);
+        ASSERT_TRUE(open("list.txt", after));
+        view.restorePosition();
+        EXPECT_EQ(view.savePosition()->bookmarks.count(), isSameText) << after;
+    }
+}
+
 TEST_F(Bookmarks, TheThirdEditionFollowsTheSecondThoughThatHadSmallerPictures)
 {
     const std::vector<std::string> text = story("water stones shore evening silence lantern harbour window letter");
@@ -386,6 +421,21 @@ TEST_F(Bookmarks, APlaceWithoutItsTextIsWhereTheShareOfTheBookSays)
             EXPECT_EQ(view.currentPageIndex(), page) << file;
         }
     }
+}
+
+TEST_F(Bookmarks, APlaceWithoutItsTextHoldsInATextThatHasGrown)
+{
+    std::string diary;
+    for (int day = 0; day < 600; ++day)
+        diary += "On day " + std::to_string(day) + " nothing happened at the harbour.\n\n";
+    ASSERT_TRUE(open("diary.txt", diary));
+    view.jumpToPage(12);
+    ZRHistoryEntry& entry = *view.savePosition(); // as older versions stored it
+    entry.sampleText.clear();
+    entry.lastPosition.selectionText.clear();
+    ASSERT_TRUE(open("diary.txt", diary + diary));
+    view.restorePosition();
+    EXPECT_EQ(view.currentPageIndex(), 12);
 }
 
 TEST_F(Bookmarks, ALongBookThatWasNotBegunOpensAtItsTitlePage)
