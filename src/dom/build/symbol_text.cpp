@@ -24,13 +24,14 @@ bool namesTypefaces(const ldomNode& element)
     return typefaces.isEmpty() || typefaces[0] == '"' || hasFaceAttribute(element);
 }
 
-String8 firstTypeface(const ldomNode& element)
+// As styles keep them.
+String8 typefacesOf(const ldomNode& element)
 {
+    if (!hasFaceAttribute(element))
+        return element.style()->fontName;
     String8List names;
-    splitFontFamilyList(hasFaceAttribute(element) ? string32ToUtf8(element.attributeValue(AttributeId::face)).data()
-                                                  : element.style()->fontName.data(),
-                        names);
-    return names.isEmpty() ? String8() : names[0];
+    splitFontFamilyList(string32ToUtf8(element.attributeValue(AttributeId::face)).data(), names);
+    return joinFontFamilyList(names);
 }
 
 bool isShownIn(const ldomNode& element, std::string_view typeface)
@@ -61,10 +62,11 @@ void showTexts(ldomNode& element, SymbolFont font)
 
 void showTextInSymbols(ldomNode& element)
 {
-    if (!element.style() || !element.font() || !namesTypefaces(element))
+    if (!element.style() || !namesTypefaces(element))
         return;
-    const String8 typeface = firstTypeface(element);
-    const SymbolFont font = symbolFontNamed(typeface.view());
-    if (font != SymbolFont::None && !isShownIn(element, typeface.view()))
+    const String8 typefaces = typefacesOf(element);
+    const std::string_view typeface = firstOfJoinedList(typefaces.view());
+    const SymbolFont font = symbolFontNamed(typeface);
+    if (font != SymbolFont::None && element.font() && !isShownIn(element, typeface))
         showTexts(element, font);
 }

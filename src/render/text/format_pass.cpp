@@ -147,6 +147,8 @@ void FormatPass::countPlacedFloat()
 // Those that may reach into these rows. No float stands above an earlier one, so thousands needn't be asked.
 std::span<const FormattedFloat> FormatPass::floatsAround(int y, int height) const
 {
+    if (_floatEnds.empty()) // as in nearly all texts, and each line asks several times
+        return {};
     const std::span placed = std::span(std::as_const(_formatter.floats)).first(_floatEnds.size());
     const auto isAbove = [&](const FormattedFloat& each) { return each.y <= y + height; };
     const size_t end = size_t(std::ranges::partition_point(placed, isAbove) - placed.begin());

@@ -65,6 +65,11 @@ Char32 placeOfLetter(SymbolFont font, Char32 letter)
     return found == end ? letter : 0x80 + Char32(found - kCp1252Table);
 }
 
+bool isPrivatePlace(Char32 c)
+{
+    return isCharBetween(c, kPrivatePage | kFirstPlace, kPrivatePage | 0xFF);
+}
+
 bool isGreekOrLater(Char32 c)
 {
     return c >= 0x370 && isLetterChar(c);
@@ -94,10 +99,12 @@ Char32 symbolCharacter(SymbolFont font, Char32 place)
 
 void showSymbols(SymbolFont font, std::span<Char32> text)
 {
+    if (font == SymbolFont::None && std::none_of(text.begin(), text.end(), isPrivatePlace)) // nearly all texts
+        return;
     // A text that has its Greek letters already isn't written in places: "α-helix" stays.
     const bool hasPlaces = font != SymbolFont::None && std::ranges::none_of(text, isGreekOrLater);
     for (Char32& c : text) {
-        if (isCharBetween(c, kPrivatePage | kFirstPlace, kPrivatePage | 0xFF))
+        if (isPrivatePlace(c))
             c = symbolCharacter(font == SymbolFont::None ? SymbolFont::Symbol : font, c);
         else if (const Char32 place = hasPlaces ? placeOfLetter(font, c) : 0;
                  isCharBetween(place, kFirstPlace, 0xFF) && place != kNoBreakSpace)

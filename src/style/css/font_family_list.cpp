@@ -60,3 +60,8 @@ String8 joinFontFamilyList(const String8List& names)
     }
     return text;
 }
+
+std::string_view firstOfJoinedList(std::string_view list)
+{
+    return list.empty() ? list : list.substr(1, list.find('"', 1) - 1);
+}

@@ -179,21 +179,20 @@ void DocStyleSheet::findMatchingRules(ElementSurroundings& surroundings, std::ve
         }
     } else {
         const uint64_t stepsBefore = _memory->searches.stepCount();
-        visitSelectors(surroundings, tryRule);
+        const size_t filedCount = visitSelectors(surroundings, tryRule);
         std::ranges::sort(matches, {}, &MatchedRule::orderKey);
-        noteMatchingCost(element, checkCount, readCount, _memory->searches.stepCount() - stepsBefore);
+        noteMatchingCost(element, filedCount, checkCount, readCount, _memory->searches.stepCount() - stepsBefore);
     }
 }
 
 // A check reads the attributes that it asks for anew.
-void DocStyleSheet::noteMatchingCost(const ldomNode& element, uint64_t checkCount, uint64_t readCount,
-                                     uint64_t stepCount) const
+void DocStyleSheet::noteMatchingCost(const ldomNode& element, size_t filedCount, uint64_t checkCount,
+                                     uint64_t readCount, uint64_t stepCount) const
 {
     constexpr size_t kFiledPerUnit = 4;
     constexpr int kUnitsOfCheck = 2;
     constexpr int kUnitsOfStep = 16;
     constexpr int kBytesPerUnit = 8;
-    const size_t filedCount = countUnderKeys();
     if (filedCount <= kMaxSelectorsOfList)
         return;
     size_t attributeLength = 0;
@@ -254,15 +253,18 @@ const DocStyleSheet::Candidates* DocStyleSheet::candidatesFor(ElementSurrounding
     return &recent;
 }
 
-// Calls visit(needs, rule) for the selectors filed under _keys, in no order.
+// Calls visit(needs, rule) for the selectors filed under _keys, in no order. Returns how many are filed there.
 template <class Visitor>
-void DocStyleSheet::visitSelectors(ElementSurroundings& surroundings, const Visitor& visit) const
+size_t DocStyleSheet::visitSelectors(ElementSurroundings& surroundings, const Visitor& visit) const
 {
+    size_t count = 0;
     const bool isPseudoElement = surroundings.name() == ElementId::pseudoElem; // selectors speak of its owner
     int64_t firstOrder = 0;
     for (const std::shared_ptr<const StyleRuleSet>& rules : _ruleSets) {
         for (const SelectorKey key : _keys) {
-            for (const StyleRuleSet::Entry& entry : rules->filedUnder(key)) {
+            const std::span<const StyleRuleSet::Entry> entries = rules->filedUnder(key);
+            count += entries.size();
+            for (const StyleRuleSet::Entry& entry : entries) {
                 const StyleSelector& selector = (*rules)[entry.order];
                 const SelectorNeeds needs = isPseudoElement ? SelectorNeeds() : selector.needs();
                 const int64_t orderKey = (int64_t(selector.specificity()) << 32) + firstOrder + entry.order;
@@ -272,6 +274,7 @@ void DocStyleSheet::visitSelectors(ElementSurroundings& surroundings, const Visi
         }
         firstOrder += int64_t(rules->size());
     }
+    return count;
 }
 
 void DocStyleSheet::collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const

@@ -71,11 +71,12 @@ private:
     void noteChangedRules();
     void collectKeys(const ldomNode& element) const;
     size_t countUnderKeys() const; // selectors
-    void noteMatchingCost(const ldomNode& element, uint64_t checkCount, uint64_t readCount, uint64_t stepCount) const;
+    void noteMatchingCost(const ldomNode& element, size_t filedCount, uint64_t checkCount, uint64_t readCount,
+                          uint64_t stepCount) const;
     const Candidates* candidatesFor(ElementSurroundings& surroundings) const;
     void collectCandidates(ElementSurroundings& surroundings, Candidates& candidates) const;
     template <class Visitor>
-    void visitSelectors(ElementSurroundings& surroundings, const Visitor& visit) const;
+    size_t visitSelectors(ElementSurroundings& surroundings, const Visitor& visit) const;
 
     ldomDocument* _document;
     RuleSets _ruleSets; // in the order they were added; none is empty
