@@ -51,6 +51,24 @@ bool isSpaceAt(const Paragraph& paragraph, int position)
     return paragraph.flags[position] & (LCHAR_SPACE | LCHAR_WRAP_AFTER);
 }
 
+struct WordSpan {
+    int start = 0;
+    int end = 0;
+    bool hasRightToLeft = false;
+};
+
+// Everything between two spaces.
+WordSpan runAround(const Paragraph& paragraph, int position)
+{
+    const auto endsRun = [&](int i) { return isSpaceAt(paragraph, i) || (paragraph.flags[i] & LCHAR_IS_OBJECT); };
+    WordSpan run{.start = position, .end = position};
+    while (run.start > 0 && position - run.start < kMaxLookAround && !endsRun(run.start - 1))
+        --run.start;
+    while (run.end < paragraph.length && run.end - position < kMaxLookAround && !endsRun(run.end))
+        ++run.end;
+    return run;
+}
+
 // Quotation marks that open in one language close in another: the text they touch tells. These two judge the mark at a
 // position with a space on its other side.
 bool closesQuotation(const Paragraph& paragraph, int position)
@@ -101,26 +119,29 @@ bool isBeforeAmount(const Paragraph& paragraph, int position)
            isAsciiDigit(paragraph.text[position + 2]);
 }
 
-// Signs such as "=" may begin and end lines, but not without their bracket: "(= 5". In code, where many lines begin so,
-// that would leave blank ones.
+// Signs such as "=" may begin and end lines, but not without their bracket: "(= 5". Behind the indent of a line of code
+// that would leave a blank one.
 bool isInBracket(const Paragraph& paragraph, int position, CharProp property)
 {
-    if (paragraph.sourceAt(position).flags & LSRC_PREFORMATTED)
+    const bool isCode = paragraph.sourceAt(position).flags & LSRC_PREFORMATTED;
+    if (property == kCharClosing)
+        return !isCode && position + 1 < paragraph.length && paragraph.text[position + 1] == ')';
+    if (position == 0 || paragraph.text[position - 1] != '(')
         return false;
-    if (property == kCharOpening)
-        return position > 0 && paragraph.text[position - 1] == '(';
-    return position + 1 < paragraph.length && paragraph.text[position + 1] == ')';
+    const int start = runAround(paragraph, position).start;
+    const bool isIndented = start == 1 || (start > 1 && isSpaceAt(paragraph, start - 2));
+    return !isCode || !isIndented;
 }
 
 // "x = 5": a name or number of one or two characters stays with its value.
 bool isShortEquation(const Paragraph& paragraph, int position)
 {
-    if (paragraph.text[position] != '=' || (paragraph.sourceAt(position).flags & LSRC_PREFORMATTED))
+    const bool isBetweenSpaces =
+        position > 1 && isSpaceAt(paragraph, position - 1) && isSpaceAt(paragraph, position + 1);
+    if (paragraph.text[position] != '=' || !isBetweenSpaces || (paragraph.sourceAt(position).flags & LSRC_PREFORMATTED))
         return false;
-    const auto isEdge = [&](int i) { return i < 0 || isSpaceAt(paragraph, i); };
-    const auto isNameAt = [&](int i) { return !isEdge(i) && !isWordBreakChar(paragraph.text[i]); };
-    return isEdge(position - 1) && isNameAt(position - 2) &&
-           (isEdge(position - 3) || (isNameAt(position - 3) && isEdge(position - 4)));
+    const WordSpan name = runAround(paragraph, position - 2);
+    return name.end - name.start == 1 || name.end - name.start == 2;
 }
 
 // Whether the mark keeps the spaces beside it from ending a line: those before a closing one, or behind an opening one.
@@ -233,12 +254,6 @@ int lastResort(const Paragraph& paragraph, int start, int end)
 
 // -- hyphenation ------------------------------------------------------------------------------------------------------
 
-struct WordSpan {
-    int start = 0;
-    int end = 0;
-    bool hasRightToLeft = false;
-};
-
 WordSpan wordAround(const Paragraph& paragraph, int position)
 {
     const int first = std::max(position - kMaxLookAround, 0);
@@ -291,18 +306,6 @@ bool isCodeOrFormula(const TextSource& source)
 
 // -- addresses --------------------------------------------------------------------------------------------------------
 
-// Everything between two spaces.
-WordSpan runAround(const Paragraph& paragraph, int position)
-{
-    const auto endsRun = [&](int i) { return isSpaceAt(paragraph, i) || (paragraph.flags[i] & LCHAR_IS_OBJECT); };
-    WordSpan run{.start = position, .end = position};
-    while (run.start > 0 && position - run.start < kMaxLookAround && !endsRun(run.start - 1))
-        --run.start;
-    while (run.end < paragraph.length && run.end - position < kMaxLookAround && !endsRun(run.end))
-        ++run.end;
-    return run;
-}
-
 int endOfWord(const Paragraph& paragraph, int position)
 {
     const int runEnd = runAround(paragraph, position).end;
@@ -338,6 +341,8 @@ bool isEastAsianBreak(std::u32string_view text, size_t index)
 {
     const Char32 last = text[index];
     const Char32 next = text[index + 1];
+    if (std::max(last, next) < 0x2000) // alphabets, which are asked about most
+        return false;
     if (isIdeograph(last) && isIdeograph(next)) // nearly all characters: spares them the search among the marks
         return true;
     const bool isShared = index > 0 && isCharBetween(last, 0x2000, 0x206F); // quotes and dots of all scripts

@@ -29,6 +29,7 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         {"spaces within guillemets", "aa l’« bb » cc", 80, {"aa", "l’« bb »", "cc"}},
         {"signs between words", "aa < bb = cc + dd", 40, {"aa <", "bb =", "cc +", "dd"}},
         {"an equation with a short name", "aa x = 5 b", 60, {"aa", "x = 5", "b"}},
+        {"but not a row of signs behind one", "aaa b == cc", 50, {"aaa b", "== cc"}},
         {"signs in brackets", "aa (= bb cc =)", 60, {"aa", "(= bb", "cc =)"}},
         {"an option", "aaaa -bb", 60, {"aaaa", "-bb"}},
         {"a variable", "aaaa ${bb}", 80, {"aaaa", "${bb}"}},
@@ -81,6 +82,10 @@ TEST_F(LineBreaking, PartsASignFromItsBracketInCodeSoThatNoLineIsBlank)
 {
     add("  (= bb", LSRC_ALIGN_LEFT | LSRC_PREFORMATTED);
     EXPECT_EQ(format(50), (Lines{"  (=", "bb"}));
+
+    restart();
+    add("aa (= bb", LSRC_ALIGN_LEFT | LSRC_PREFORMATTED);
+    EXPECT_EQ(format(60), (Lines{"aa", "(= bb"}));
 }
 
 TEST_F(LineBreaking, TheIndentGivesWayToAWidePicture)
