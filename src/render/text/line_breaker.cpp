@@ -22,7 +22,7 @@ constexpr int kMaxLookAround = 128;      // keeps endless words and runs of spac
 // -- where a line may end ---------------------------------------------------------------------------------------------
 
 // East Asian text keeps these from the ends of its lines,
-constexpr std::u32string_view kNeverEndLine = U"\u2060\"'‘“„〈《「『【〔〖〘〚〝﹙﹛﹝＄（［｛｟｢￡￥";
+constexpr std::u32string_view kNeverEndLine = U"\u2060\"'`‘“„〈《「『【〔〖〘〚〝﹙﹛﹝＄（［｛｟｢￡￥";
 // and these from their starts.
 constexpr std::u32string_view kNeverStartLine = U"\"'·⸺⸻\u3000、。々〉》」』】〕〗〙〛〜〞〟〻〼﹐﹑﹒﹔﹕﹖﹗﹚﹜﹞"
                                                 U"！％），．：；？］｝～｠｡｣､･"
@@ -76,7 +76,7 @@ bool closesQuotation(const Paragraph& paragraph, int position)
     if (position == 0 || isSpaceAt(paragraph, position - 1))
         return false;
     const Char32 before = paragraph.text[position - 1];
-    return !isOneOf(before, U"'’:") && !(charPropFlags(before) & kCharOpening); // "l’« ami »"
+    return !isOneOf(before, U"'’:：") && !(charPropFlags(before) & kCharOpening); // "l’« ami »"
 }
 
 bool opensQuotation(const Paragraph& paragraph, int position)

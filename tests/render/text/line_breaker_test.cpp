@@ -61,6 +61,8 @@ TEST_F(LineBreaking, EndsLinesWhereTheRulesSay)
         {"between ideographs", "一二三四五", 30, {"一二三", "四五"}},
         {"ligatures and letters of formulas are none", "a o\uFB03\U0001D465e", 50, {"a", "o\uFB03\U0001D465e"}},
         {"a stop takes its character along", "一二三。五", 30, {"一二", "三。五"}},
+        {"an opening quote stays with its text", "一二`三", 30, {"一二", "`三"}},
+        {"also one with a space behind", "一：“ 二三", 40, {"一：", "“ 二三"}},
         {"a bracket stays with its text", "一二「四五", 30, {"一二", "「四五"}},
         {"also when a stop takes its character along", "一二「四。五", 40, {"一二", "「四。五"}},
         {"a line may end with a stop", "一二，四五", 30, {"一二，", "四五"}},
