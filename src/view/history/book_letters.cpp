@@ -106,7 +106,7 @@ std::string lettersFrom(const ldomXPointerBase& position, int count)
 {
     std::string letters;
     ldomXPointerEx at(position);
-    for (bool isText = at.atTextNode() || at.stepToNextText(); isText; isText = at.stepToNextText()) {
+    for (bool isText = at.atTextNode() || at.stepToNextVisibleText(); isText; isText = at.stepToNextVisibleText()) {
         const String32 text = at.nodeText(); // may be as long as a book
         for (int i = std::max(at.offset(), 0); i < text.length(); ++i) {
             letterForms().add(letters, text[i]);
@@ -133,7 +133,7 @@ int signsBehindLetters(const String32& text)
 const std::string& BookLetters::letters()
 {
     if (_texts.empty()) {
-        for (ldomXPointerEx text(_document.rootElement(), 0); text.stepToNextText();) {
+        for (ldomXPointerEx text(_document.rootElement(), 0); text.stepToNextVisibleText();) {
             _texts.push_back({text.node(), int(_letters.size())});
             letterForms().addAll(_letters, text.nodeText().view());
         }
@@ -145,6 +145,8 @@ int BookLetters::before(const ldomXPointerBase& position)
 {
     letters();
     ldomXPointerEx place(position);
+    if (!place.atTextNode() || !place.isVisible())
+        place.stepToNextVisibleText();
     const CountedText* text = textAt(_texts, place);
     return text ? text->lettersBefore + int(lettersOf(place.nodeText().substr(0, place.offset())).size()) : 0;
 }

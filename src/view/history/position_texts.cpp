@@ -100,8 +100,8 @@ String32 textAtPlace(const ldomXPointerBase& position)
     constexpr size_t kMaxBytes = 4 * kPlaceTextLength;
     String32 text;
     ldomXPointerEx at(position);
-    for (bool isText = at.atTextNode() || at.stepToNextText(); isText && text.length() < kPlaceTextLength;
-         isText = at.stepToNextText()) {
+    for (bool isText = at.atTextNode() || at.stepToNextVisibleText(); isText && text.length() < kPlaceTextLength;
+         isText = at.stepToNextVisibleText()) {
         const std::string_view bytes = bytesFrom(at).substr(0, kMaxBytes);
         text += utf8ToString32N(bytes.data(), int(bytes.size()));
     }

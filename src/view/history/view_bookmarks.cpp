@@ -52,49 +52,51 @@ bool isPlaceOf(const ZRHistoryBookmark& last, const ldomXPointerBase& position, 
            positionHeaderText(position) == last.headerText;
 }
 
+// Those with few letters stand in other texts, too.
 std::vector<std::string> samplesOf(const ZRHistoryEntry& book)
 {
     std::vector<std::string> samples;
     for (int start = 0; start < book.sampleText.length(); start += kPlaceTextLength)
         samples.push_back(lettersOf(book.sampleText.substr(start, kPlaceTextLength)));
+    std::erase_if(samples, [](const std::string& letters) { return letters.size() < kTellingLetters; });
     return samples;
 }
 
-// A list or a note of a few lines may have changed in each of them. In a book some words of it would stand by chance.
-bool holdsSomeWords(std::string_view text, BookLetters& letters)
+// A list or a note may have changed in each line. Two that have nothing in common share a few words by chance.
+bool holdsManyWords(std::string_view text, BookLetters& letters)
 {
-    constexpr int kMostLettersOfNote = 2000;
-    const size_t length = letters.count() > kMostLettersOfNote ? text.size() : 8;
-    for (size_t start = 0; start == 0 || start + length <= text.size(); ++start) {
-        if (letters.find(text.substr(start, length), 0, letters.count()))
-            return true;
-    }
-    return false;
+    constexpr size_t kWordLetters = 6;
+    int total = 0, held = 0;
+    for (size_t start = 0; start == 0 || start + kWordLetters <= text.size(); ++start, ++total)
+        held += letters.find(text.substr(start, kWordLetters), 0, letters.count()).has_value();
+    return held * 5 >= total;
 }
 
-// Another issue of a paper begins and ends alike, and another volume has the same preface: the middle tells them apart,
-// or where that was rewritten, the other samples. A title may be corrected, too. It counts only where an older version
-// has stored no text.
+// Another issue of a paper begins and ends alike, another volume has the same preface, and a long licence may follow
+// each story: only samples from the whole text tell. A title may be corrected, too. It counts only where an older
+// version has stored no text.
 bool isEditionOf(const ZRHistoryEntry& earlier, BookLetters& letters, const String32& title)
 {
-    const auto isHeld = [&](std::string_view text) { return letters.find(text, 0, letters.count()).has_value(); };
+    constexpr int kMostLettersOfNote = 1000;
     const std::string place = lettersOf(earlier.lastPosition.selectionText);
     const std::vector<std::string> samples = samplesOf(earlier);
-    if (samples.empty())
-        return place.empty() ? earlier.title == title : holdsSomeWords(place, letters);
-    if (!isHeld(samples.back()) && !isHeld(place)) // a copy that was cut before the place
-        return false;
-    return isHeld(samples[samples.size() / 2]) || std::ranges::count_if(samples, isHeld) * 2 >= std::ssize(samples);
+    if (place.empty() && samples.empty())
+        return earlier.title == title;
+    if (letters.count() <= kMostLettersOfNote)
+        return holdsManyWords(place + lettersOf(earlier.sampleText), letters);
+    const auto isHeld = [&](std::string_view text) { return letters.find(text, 0, letters.count()).has_value(); };
+    if (!isHeld(place)) // its passage was deleted, or it is another text
+        return !samples.empty() && isHeld(samples.front()) && isHeld(samples.back());
+    return std::ranges::count_if(samples, isHeld) * 2 > std::ssize(samples);
 }
 
 // Of a file whose copying was interrupted, the middle lies before that of the whole one.
 bool isBrokenCopy(const ZRHistoryEntry& earlier, BookLetters& letters)
 {
     const std::vector<std::string> samples = samplesOf(earlier);
-    const std::string text =
-        samples.empty() ? lettersOf(earlier.lastPosition.selectionText) : samples[samples.size() / 2];
     const int middle = letters.count() / 2;
-    return letters.find(text, middle, middle).value_or(middle) < middle / 10 * 9;
+    return !samples.empty() &&
+           letters.find(samples[samples.size() / 2], middle, middle).value_or(middle) < middle / 10 * 9;
 }
 
 // A corrected edition goes on where the book was left. Another text that has only the name in common is a new one.
@@ -140,8 +142,8 @@ ZRHistoryEntry* LVDocView::currentHistoryRecord()
 String32 LVDocView::sampleText()
 {
     String32 samples;
-    for (const int quarter : {1, 2, 3}) {
-        const int y = int(int64_t(docFullHeight()) * quarter / 4);
+    for (const int eighth : {1, 4, 7}) {
+        const int y = int(int64_t(docFullHeight()) * eighth / 8);
         const String32 text = textAtPlace(positionAtY(y, kPointForwardToLineStart));
         if (text.length() == kPlaceTextLength)
             samples += text;

@@ -297,6 +297,29 @@ TEST_F(Bookmarks, HoldWhenTheMiddleOfTheBookIsDeletedWithTheirPassage)
     EXPECT_TRUE(shows(text[61].substr(0, 12)));
 }
 
+TEST_F(Bookmarks, OfAStoryDoNotAppearInAnotherWithTheSameLicence)
+{
+    const std::vector<std::string> licence = story("copy work terms agreement owner refund paragraph access");
+    const auto storyOf = [&](const std::string& words) {
+        std::vector<std::string> text = story(words);
+        text.resize(60);
+        text.insert(text.end(), licence.begin(), licence.end());
+        return bookOf(text);
+    };
+    ASSERT_TRUE(open("story.fb2", storyOf("water stones shore evening silence lantern harbour")));
+    view.jumpToPointer(view.document()->positionFromString(U"/FictionBook/body/section[2]/p[2]/text().0"));
+    view.saveShortcutBookmark(0);
+    ASSERT_TRUE(open("story.fb2", storyOf("window letter garden winter morning captain sister")));
+    view.restorePosition();
+    EXPECT_EQ(view.savePosition()->bookmarks.count(), 0);
+}
+
+TEST_F(Bookmarks, APlaceIsKnownByTheTextThatIsSeen)
+{
+    ASSERT_TRUE(open("a.html", "<html><body><p>Tides</p><p style='display: none'>p {}</p><p>Water</p></body></html>"));
+    EXPECT_EQ(view.savePosition()->lastPosition.selectionText, String32(U"TidesWater"));
+}
+
 TEST_F(Bookmarks, OfAFewLinesHoldWhenThoseAreEdited)
 {
     const struct {
@@ -308,6 +331,8 @@ TEST_F(Bookmarks, OfAFewLinesHoldWhenThoseAreEdited)
         {"Call Anna at 9 about the boat\n", "Call Anna at 10 about the boat\n", true},
         {"[ ] pay rent\n[ ] buy seeds\n[ ] mend bicycle\n", "[done] pay rent\n[x] buy seeds\n[x] mend bicycle\n", true},
         {"milk\nbread\n6 eggs\nbutter\nsoap\n", "hammer\nnails\nglue\n", false},
+        {"I would have written to you before, but the boat was late.\n",
+         "They would have come by train if it had not been for the snow.\n", false},
     };
     for (const auto& [before, after, isSameText] : texts) {
         view.history().removeAllEntries();
