@@ -112,8 +112,7 @@ void LineWidths::takeBackOverhang()
 void LineWidths::addChar(LVFont& font, std::u32string_view text, size_t index, int advance, bool wrapsAfter)
 {
     const Char32 ch = text[index];
-    const bool isInAlphabet = ch < 0x2000; // spares nearly all characters the question
-    if (wrapsAfter || (!isInAlphabet && (index > 0 ? isEastAsianBreak(text, index - 1) : isEastAsianChar(ch))))
+    if (wrapsAfter || isEastAsianChar(ch))
         endWord(_word > 0 && index > 0 ? rightOverhang(font, text[index - 1]) : 0);
     if (wrapsAfter) {
         _line += advance;

@@ -31,10 +31,6 @@ constexpr Char32 kMissingGlyph = U'?';
 constexpr int kMaxLineWidth = UINT16_MAX;
 constexpr size_t kMaxSpareChars = 8192; // the memory of a longer text isn't kept for the next one
 
-// Chinese and Japanese break between any two characters, but marks stay with what they open or close. Tells whether a
-// line may end behind this one, which is not the last.
-bool isEastAsianBreak(std::u32string_view text, size_t index);
-
 // The sources from one paragraph start to the next, seen as a row of characters.
 struct Paragraph {
     std::span<TextSource> sources;

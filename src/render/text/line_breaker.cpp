@@ -189,6 +189,24 @@ bool mustNotStartLine(Char32 c)
     return isOneOf(c, kNeverStartLine) || (charPropFlags(c) & kCharClosing);
 }
 
+// Chinese and Japanese break between any two characters, but marks stay with what they open or close. Tells whether a
+// line may end behind this one, which is not the last.
+bool isEastAsianBreak(std::u32string_view text, size_t index)
+{
+    const Char32 last = text[index];
+    const Char32 next = text[index + 1];
+    if (std::max(last, next) < 0x2000) // alphabets, which are asked about most
+        return false;
+    if (isIdeograph(last) && isIdeograph(next)) // nearly all characters: spares them the search among the marks
+        return true;
+    const bool isShared = index > 0 && isCharBetween(last, 0x2000, 0x206F); // quotes and dots of all scripts
+    if (!isEastAsianText(isShared ? text[index - 1] : last) && !isEastAsianText(next))
+        return false;
+    const bool isWithinRow = index > 0 && text[index - 1] == last && last == next; // "！！！！"
+    return isWithinRow ||
+           (!isOneOf(last, kNeverEndLine) && !(charPropFlags(last) & kCharOpening) && !mustNotStartLine(next));
+}
+
 bool isRegularBreak(const Paragraph& paragraph, int position)
 {
     const uint16_t* flags = paragraph.flags + position;
@@ -336,22 +354,6 @@ bool isAddress(const Paragraph& paragraph, const WordSpan& run)
 }
 
 } // namespace
-
-bool isEastAsianBreak(std::u32string_view text, size_t index)
-{
-    const Char32 last = text[index];
-    const Char32 next = text[index + 1];
-    if (std::max(last, next) < 0x2000) // alphabets, which are asked about most
-        return false;
-    if (isIdeograph(last) && isIdeograph(next)) // nearly all characters: spares them the search among the marks
-        return true;
-    const bool isShared = index > 0 && isCharBetween(last, 0x2000, 0x206F); // quotes and dots of all scripts
-    if (!isEastAsianText(isShared ? text[index - 1] : last) && !isEastAsianText(next))
-        return false;
-    const bool isWithinRow = index > 0 && text[index - 1] == last && last == next; // "！！！！"
-    return isWithinRow ||
-           (!isOneOf(last, kNeverEndLine) && !(charPropFlags(last) & kCharOpening) && !mustNotStartLine(next));
-}
 
 void FormatPass::formatParagraph(std::span<TextSource> sources, bool isLast)
 {
