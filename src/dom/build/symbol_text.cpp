@@ -52,7 +52,7 @@ void showTexts(ldomNode& element, SymbolFont font)
             showSymbols(font, {text.mutableData(), size_t(text.length())});
             child.setText(text);
             child.makePersistent();
-        } else if (child.style() && !namesTypefaces(child)) {
+        } else if (child.style() && child.nameId() != ElementId::stylesheet && !namesTypefaces(child)) {
             showTexts(child, font);
         }
     }

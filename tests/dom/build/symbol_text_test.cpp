@@ -20,6 +20,12 @@ TEST(SymbolText, TextsInMissingTypefacesOfSymbolsShowWhatIsMeant)
     }
 }
 
+TEST(SymbolText, TheStylesOfABookAreNoText)
+{
+    const StyledDocument book("<style>p { color: red }</style><body id='b' style='font-family: Symbol'><p>a");
+    EXPECT_EQ(utf8(book.byId("b")->textContent()), "p { color: red }α");
+}
+
 TEST(SymbolText, ABookMayBringATypefaceOfThatName)
 {
     const StyledDocument book("<style>@font-face { font-family: Symbol; src: url(s.ttf) }</style><p id='p' "
