@@ -104,6 +104,9 @@ public:
     // Told of each such element, so that the writer knows which of a book's files have any.
     void noteUnsettledStyle() { _hasUnsettledStyles = true; }
     bool takeUnsettledStyles() { return std::exchange(_hasUnsettledStyles, false); } // whether any came since the last
+    // Quotation marks were chosen before the book's language was known.
+    bool hasQuotesWithoutLanguage() const { return _hasQuotesWithoutLanguage; }
+    void noteQuotesWithoutLanguage() { _hasQuotesWithoutLanguage = true; }
     void forceRestyle(); // drops all styles and the layout: the next renderDocument makes them anew
 
     // -- layout (document_render.cpp) ---------------------------------------------------------------------------------
@@ -285,6 +288,7 @@ private:
     bool _isBuilding = false;
     bool _stylesReinitNeeded = false;
     bool _hasUnsettledStyles = false;
+    bool _hasQuotesWithoutLanguage = false;
     bool _isRendered = false;
     bool _isFreshFromCache = false; // until the render context is checked for the first time
     bool _hasTocPagesFromCache = false;

@@ -65,4 +65,8 @@ void settleLanguage(ldomDocument& document, DocFormat format)
         return;
     properties.putText(DocProperty::kLanguage, language);
     markLanguage(*root, language);
+
+    const TextLanguageConfig& config = *TextLanguageManager::getConfigForLang(language);
+    if (document.hasQuotesWithoutLanguage() && !config.hasQuotesOf(*TextLanguageManager::getMainConfig()))
+        document.forceRestyle();
 }

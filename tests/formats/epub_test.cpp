@@ -54,6 +54,21 @@ struct Epub {
     }
 };
 
+// Its elements are styled before the book's language reaches them.
+TEST(EpubBook, HasTheQuotationMarksOfItsLanguage)
+{
+    Epub epub;
+    epub.metadata += "<dc:language>de</dc:language>";
+    epub.files[0].content = page("<p><q>a <q>b</q></q></p>");
+    OpenedBook book(epub.bytes());
+    std::string marks;
+    book.view.document()->rootElement()->visitElements([&](ldomNode* element) {
+        if (element->nameId() == ElementId::pseudoElem)
+            marks += utf8(element->getContentPropertyText());
+    });
+    EXPECT_EQ(marks, "„\u2060‚\u2060\u2060‘\u2060“");
+}
+
 TEST(EpubBook, JoinsItsPartsWithLinksBetweenThem)
 {
     OpenedBook book(Epub().bytes());

@@ -6,7 +6,7 @@
 
 #include "core/text/char_classes.h"
 #include "core/text/string_convert.h"
-#include "dom/tree/node.h"
+#include "dom/document.h"
 #include "style/css/css_scan.h"
 #include "style/language/text_language.h"
 #include "style/style_record.h"
@@ -185,6 +185,8 @@ void resolveContentProperty(StyleRecord& style, ldomNode* element)
         return;
     const bool movesNesting = isDisplayed(style, *element);
     TextLanguageConfig& language = *TextLanguageManager::getConfigForNode(element);
+    if (!TextLanguageManager::langNodeIndexFor(element))
+        element->document()->noteQuotesWithoutLanguage();
 
     String32 resolved;
     for (std::u32string_view rest = style.content.view().substr(1); !rest.empty();) {

@@ -110,6 +110,11 @@ const String32& TextLanguageConfig::getClosingQuote(bool update)
     return (isNested ? _secondaryQuotes : _primaryQuotes).close;
 }
 
+bool TextLanguageConfig::hasQuotesOf(const TextLanguageConfig& other) const
+{
+    return _primaryQuotes == other._primaryQuotes && _secondaryQuotes == other._secondaryQuotes;
+}
+
 TextLanguageConfig* TextLanguageManager::getMainConfig()
 {
     return findOrMakeConfig(settings.mainLanguage);

@@ -27,6 +27,7 @@ public:
     // ties each mark to the text it encloses.
     const String32& getOpeningQuote(bool update);
     const String32& getClosingQuote(bool update);
+    bool hasQuotesOf(const TextLanguageConfig& other) const;
 
     static constexpr int maxHangingPercent() { return 70; }
     // How much of the width of text[index] may stand in the margin when it begins a line, or ends it.
@@ -38,6 +39,8 @@ private:
     struct QuotePair {
         String32 open;
         String32 close;
+
+        bool operator==(const QuotePair&) const = default;
     };
 
     String32 _tag;
