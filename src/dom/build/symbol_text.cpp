@@ -24,14 +24,13 @@ bool namesTypefaces(const ldomNode& element)
     return typefaces.isEmpty() || typefaces[0] == '"' || hasFaceAttribute(element);
 }
 
-// As styles keep them.
-String8 typefacesOf(const ldomNode& element)
+String8 firstTypeface(const ldomNode& element)
 {
     if (!hasFaceAttribute(element))
-        return element.style()->fontName;
+        return String8(firstOfJoinedList(element.style()->fontName.view()));
     String8List names;
     splitFontFamilyList(string32ToUtf8(element.attributeValue(AttributeId::face)).data(), names);
-    return joinFontFamilyList(names);
+    return names.isEmpty() ? String8() : names[0];
 }
 
 bool isShownIn(const ldomNode& element, std::string_view typeface)
@@ -64,9 +63,8 @@ void showTextInSymbols(ldomNode& element)
 {
     if (!element.style() || !namesTypefaces(element))
         return;
-    const String8 typefaces = typefacesOf(element);
-    const std::string_view typeface = firstOfJoinedList(typefaces.view());
-    const SymbolFont font = symbolFontNamed(typeface);
-    if (font != SymbolFont::None && element.font() && !isShownIn(element, typeface))
+    const String8 typeface = firstTypeface(element);
+    const SymbolFont font = symbolFontNamed(typeface.view());
+    if (font != SymbolFont::None && element.font() && !isShownIn(element, typeface.view()))
         showTexts(element, font);
 }

@@ -261,19 +261,18 @@ bool growsToItsLine(BlockElement& element)
 }
 
 // Each padding gives its share of what the longest line needs, unless next to nothing would be left of them.
-bool narrowsPaddingToItsLine(BlockElement& element)
+void narrowPaddingToItsLine(BlockElement& element)
 {
     const int left = element.insets.left - element.borders.left;
     const int right = element.insets.right - element.borders.right;
     const int missing = std::max(element.widestLine - element.width, 0);
     if (!element.isTooNarrowForText() || element.widestLine == 0 ||
         missing + element.node->font()->fontHeight() > left + right)
-        return false;
+        return;
     const int leftShare = int(int64_t(missing) * left / (left + right));
     element.insets.left -= leftShare;
     element.insets.right -= missing - leftShare;
     element.textRoom = TextRoom::enough;
-    return true;
 }
 
 // Where words would be torn, the space beside them gives way, that at the end of the lines first; and so does a width
@@ -295,8 +294,7 @@ void makeRoomForText(BlockElement& element)
         element.width = element.containerWidth - element.margins.horizontal();
         element.mayShrink = element.node->renderMethod() == RenderMethod::table;
     }
-    if (narrowsPaddingToItsLine(element))
-        return;
+    narrowPaddingToItsLine(element);
     for (const Side side : {end, start}) {
         if (element.isTooNarrowForText())
             element.insets.*side = element.borders.*side;

@@ -128,9 +128,11 @@ bool isInBracket(const Paragraph& paragraph, int position, CharProp property)
         return !isCode && position + 1 < paragraph.length && paragraph.text[position + 1] == ')';
     if (position == 0 || paragraph.text[position - 1] != '(')
         return false;
+    if (!isCode)
+        return true;
     const int start = runAround(paragraph, position).start;
     const bool isIndented = start == 1 || (start > 1 && isSpaceAt(paragraph, start - 2));
-    return !isCode || !isIndented;
+    return !isIndented;
 }
 
 // "x = 5": a name or number of one or two characters stays with its value.
@@ -191,18 +193,19 @@ bool mustNotStartLine(Char32 c)
 
 // Chinese and Japanese break between any two characters, but marks stay with what they open or close. Tells whether a
 // line may end behind this one, which is not the last.
-bool isEastAsianBreak(std::u32string_view text, size_t index)
+bool isEastAsianBreak(const Paragraph& paragraph, int position)
 {
-    const Char32 last = text[index];
-    const Char32 next = text[index + 1];
+    const Char32 last = paragraph.text[position];
+    const Char32 next = paragraph.text[position + 1];
     if (std::max(last, next) < 0x2000) // alphabets, which are asked about most
         return false;
     if (isIdeograph(last) && isIdeograph(next)) // nearly all characters: spares them the search among the marks
         return true;
-    const bool isShared = index > 0 && isCharBetween(last, 0x2000, 0x206F); // quotes and dots of all scripts
-    if (!isEastAsianText(isShared ? text[index - 1] : last) && !isEastAsianText(next))
+    const Char32 before = position > 0 ? paragraph.text[position - 1] : 0;
+    const bool isShared = before != 0 && isCharBetween(last, 0x2000, 0x206F); // quotes and dots of all scripts
+    if (!isEastAsianText(isShared ? before : last) && !isEastAsianText(next))
         return false;
-    const bool isWithinRow = index > 0 && text[index - 1] == last && last == next; // "！！！！"
+    const bool isWithinRow = before == last && last == next; // "！！！！"
     return isWithinRow ||
            (!isOneOf(last, kNeverEndLine) && !(charPropFlags(last) & kCharOpening) && !mustNotStartLine(next));
 }
@@ -214,7 +217,7 @@ bool isRegularBreak(const Paragraph& paragraph, int position)
         return !isBound(paragraph, position, +1, kCharClosing) && !isBound(paragraph, position, -1, kCharOpening);
     if ((flags[0] & (LCHAR_SPACE | LCHAR_IS_FLOAT)) || (flags[1] & (LCHAR_SPACE | LCHAR_JOINED)))
         return false;
-    return isEastAsianBreak({paragraph.text, size_t(paragraph.length)}, size_t(position));
+    return isEastAsianBreak(paragraph, position);
 }
 
 bool isLetter(Char32 c)
